@@ -1,6 +1,7 @@
 #pragma once
 
-// Under which names the settings screens keep what the reader chose.
+// Under which names the settings screens keep what the reader chose. The two volumes stand there for scripts: the app
+// itself hears at those that AudioManager keeps.
 
 #include <string>
 

@@ -9,6 +9,18 @@ class ImageEvent : public core::Object {
 };
 CLASS_MEMBERS(ImageEvent, core::Object)
 
+struct PushNoticeData {
+    STRUCT_TYPE(PushNoticeData)
+
+    std::string title, msg, data;
+};
+CLASS_MEMBERS(PushNoticeData, void, title, msg, data)
+
+struct ZelBGMData {
+    STRUCT_TYPE(ZelBGMData)
+};
+CLASS_MEMBERS(ZelBGMData, void, CONSTRUCTOR())
+
 class QuelbaClassManager : public core::Object {
     CLASS_TYPE(QuelbaClassManager)
 

@@ -11,6 +11,4 @@ std::string PushNoticeSdk::GetPushNoticeToken() const {
     return engine::Engine::Get().settings.GetText(PushMessageSdk::tokenKey);
 }
 
-CLASS_MEMBERS(PushNoticeData, void, title, msg, data)
-
 CLASS_MEMBERS(PushNoticeSdk, HotFix::ScriptBase, PROPERTY(instance), Init, GetPushNoticeToken)

@@ -6,11 +6,6 @@
 
 #include "hotfix/ScriptBase.h"
 
-struct PushNoticeData {
-    STRUCT_TYPE(PushNoticeData)
-    std::string title, msg, data;
-};
-
 class PushNoticeSdk : public HotFix::ScriptBase {
     CLASS_TYPE(PushNoticeSdk)
 

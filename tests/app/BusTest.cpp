@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/EventManager.h"
+#include "app/forscripts/TimeCalc.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/TimerManager.h"
 #include "engine/Engine.h"

@@ -1,6 +1,8 @@
 // Long lists, carousels, pages, and chips in rows.
 
 #include "WidgetFixture.h"
+#include "ui/forscripts/PageScrollRect.h"
+#include "ui/forscripts/ScrollHelper.h"
 #include "ui/lists/DynamicInfinityListRenderer.h"
 #include "ui/lists/InfiniteLoopScroll.h"
 #include "ui/lists/LoopScroll.h"

@@ -117,22 +117,6 @@ void TimerManager::ForEach(const TimerType* type, void (Timer::*action)()) {
         if (!type || timer->Type() == *type) (timer.get()->*action)();
 }
 
-void TimeCalc::BeginTimeCalc(float term, bool isDel) {
-    m_Term = m_LeftTime = term;
-    m_EndDel = isDel;
-    m_IsStart = true;
-}
-bool TimeCalc::CountTime(float time) {
-    if (!m_IsStart) return false;
-    m_LeftTime -= time;
-    if (m_LeftTime >= 0) return false;
-    if (m_EndDel)
-        m_IsStart = false;
-    else
-        m_LeftTime = m_Term;
-    return true;
-}
-
 static core::Time BaseTime() { return {}; }
 
 CLASS_MEMBERS(Timer, core::Object, ResetLength, ResetCheckLength, ResetPassLength, ResetLastLength, Shutdown, Pause,
@@ -140,8 +124,6 @@ CLASS_MEMBERS(Timer, core::Object, ResetLength, ResetCheckLength, ResetPassLengt
               PROPERTY(IsOver), PROPERTY(IsPause), PROPERTY(LastTime), PROPERTY(SurplusTime), PROPERTY(LastPercent),
               PROPERTY(SurplusPercent), OnUpdate, CONSTRUCTOR(TimerType, TimerCallBack),
               NAMED(CallBack, &Timer::callBack), STATIC_PROPERTY(BaseTime, &BaseTime))
-CLASS_MEMBERS(TimeCalc, void, BeginTimeCalc, CountTime, GetLeftTime, IsStart, CleanUp, m_Term, m_LeftTime, m_IsStart,
-              m_EndDel)
 
 CLASS_MEMBERS(TimerManager, core::Object, PROPERTY(instance), AddGameTimer, AddRealTimer, AddTimer, DelTimer, gameTime,
               realTime, OVERLOAD(Pause, void()), OVERLOAD(Pause, void(TimerType)), OVERLOAD(Play, void()),

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/ui/Graphic.h"
+#include "ui/forscripts/KelValues.h"
 #include "ui/kel/KelBase.h"
 
 // Switches objects on and off as it begins: forwards as their lists say, backwards the other way round.

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "ui/kel/KelTypes.h"
+#include "ui/forscripts/KelValues.h"
 
 void KelRotate::OnCreate() {
     if (!target) target = Transform();

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/ui/Graphic.h"
+#include "ui/forscripts/KelValues.h"
 #include "ui/kel/KelBase.h"
 
 // Plays Kel animations in turn. It takes over their onCompleted.

@@ -6,8 +6,4 @@ float Kel::RandomShare() { return static_cast<float>(engine::Engine::Get().rando
 
 CLASS_MEMBERS(KelConfig, void, ZERO, ONE, Ninety, HALF)
 CLASS_MEMBERS(Kel::Config, KelConfig, SPEED)
-CLASS_MEMBERS(BoolInterval, void, CONSTRUCTOR(), origin, destination, Lerp, Rndom)
-CLASS_MEMBERS(FloatInterval, void, CONSTRUCTOR(), origin, destination, Lerp, Rndom, PROPERTY(Zero), PROPERTY(One))
 CLASS_MEMBERS(Vector2Interval, void, CONSTRUCTOR(), origin, destination, Lerp, Rndom, PROPERTY(Zero), PROPERTY(One))
-CLASS_MEMBERS(Vector3Interval, void, CONSTRUCTOR(), origin, destination, Lerp, Rndom, PROPERTY(Zero), PROPERTY(One))
-CLASS_MEMBERS(ColorInterval, void, CONSTRUCTOR(), origin, destination, Lerp, Rndom, PROPERTY(White), PROPERTY(Balck))

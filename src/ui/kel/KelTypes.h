@@ -20,11 +20,10 @@ struct Config : KelConfig {
     static constexpr float SPEED = 6;  // the app's usual one, in whole movements a second
 };
 
-// "Idel" and "Rndom" and "Balck" below are spelled as layouts and scripts spell them.
+// "Idel" and "Rndom" below are spelled as layouts and scripts spell them.
 ENUM_TYPE(Status, Idel = 0, Ready = 1, Transition = 2, Pause = 3, Compute = 4, Completed = 5)
 ENUM_TYPE(Axis, None = 0, Horizontal = 1, Vertical = 2)
 ENUM_TYPE(Circle, Once = 0, Loop = 1, PingPong = 2)
-ENUM_TYPE(Relevance, Self = 0, Children = 1)
 
 float RandomShare();  // from 0 to 1
 
@@ -38,41 +37,9 @@ struct Interval {
 
 }  // namespace Kel
 
-ENUM_TYPE(KelStatus, Idel = 0, Ready = 1, Transition = 2, Compute = 3, Completed = 4)
-ENUM_TYPE(KelDirection, Forward = 0, Back = 1)
-
-struct BoolInterval {
-    STRUCT_TYPE(BoolInterval)
-
-    bool origin = false, destination = false;
-    bool Lerp(float t) const { return t == 0 ? origin : destination; }
-    bool Rndom() const { return Kel::RandomShare() < 0.5f ? origin : destination; }
-};
-
-struct FloatInterval : Kel::Interval<float> {
-    STRUCT_TYPE(FloatInterval)
-
-    static FloatInterval Zero() { return {}; }
-    static FloatInterval One() { return {{1, 1}}; }
-};
-
 struct Vector2Interval : Kel::Interval<engine::Vec2> {
     STRUCT_TYPE(Vector2Interval)
 
     static Vector2Interval Zero() { return {}; }
     static Vector2Interval One() { return {{{1, 1}, {1, 1}}}; }
-};
-
-struct Vector3Interval : Kel::Interval<engine::Vec3> {
-    STRUCT_TYPE(Vector3Interval)
-
-    static Vector3Interval Zero() { return {}; }
-    static Vector3Interval One() { return {{{1, 1, 1}, {1, 1, 1}}}; }
-};
-
-struct ColorInterval : Kel::Interval<engine::Color> {
-    STRUCT_TYPE(ColorInterval)
-
-    static ColorInterval White() { return {}; }
-    static ColorInterval Balck() { return {{engine::Color::Hex(0), engine::Color::Hex(0)}}; }
 };

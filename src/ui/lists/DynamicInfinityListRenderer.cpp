@@ -26,10 +26,6 @@ void DynamicInfinityItem::SetData(int place, const core::Any& record) {
     OnRenderer();
 }
 
-void ItemRender::OnStart() {
-    m_Btn->onClick.Add(this, [this] { core::Log::Info("Click {}", source.ToText()); });
-}
-
 // --- The list
 
 void DynamicInfinityListRenderer::InitRendererList(DynamicInfinityItem::Handler onSelect,
@@ -162,7 +158,6 @@ CLASS_MEMBERS(DynamicRect, void, mRect, Index, OVERLOAD(Overlaps, bool(const Dyn
               OVERLOAD(Overlaps, bool(const engine::Rect&) const), ToString)
 CLASS_MEMBERS(DynamicInfinityItem, engine::Component, OnSelectHandler, OnUpdateDataHandler, source, index,
               ACCESSOR(Rect, Rect, SetRect), SetData, GetData, OnRenderer)
-CLASS_MEMBERS(ItemRender, DynamicInfinityItem)
 CLASS_MEMBERS(DynamicInfinityListRenderer, engine::Component, CellSize, SpacingSize, ColumnCount, margin,
               mRendererCount, mList_items, mDataProviders, mHasInited, InitRendererList, SetDataProvider,
               RefreshDataProvider, GetDataProvider, ClearAllListRenderDr, UpdateRender, LocateRenderItemAtTarget,

@@ -13,8 +13,6 @@
 
 #include "core/Any.h"
 #include "engine/layout/Layout.h"
-#include "engine/ui/Controls.h"
-#include "engine/ui/Label.h"
 #include "engine/ui/ScrollView.h"
 
 // Where the record with an index lies; the content's top left corner is 0, 0.
@@ -48,18 +46,6 @@ public:
 
 private:
     std::shared_ptr<DynamicRect> _rect;
-};
-
-// The plainest cell: the record as text.
-class ItemRender : public DynamicInfinityItem {
-    CLASS_TYPE(ItemRender)
-    CLASS_FIELDS((engine::Ref<engine::Label>, m_TxtName), (engine::Ref<engine::Button>, m_Btn))
-
-public:
-    void OnRenderer() override { m_TxtName->SetLiteral(source.ToText()); }
-
-protected:
-    void OnStart() override;
 };
 
 class DynamicInfinityListRenderer : public engine::Component {

@@ -3,6 +3,7 @@
 #include "PropFixture.h"
 #include "hotfix/ScriptManager.h"
 #include "story/forscripts/SceneObjectWrapper.h"
+#include "story/forscripts/StageTwitterBox.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/stage/StageMono.h"
 #include "story/stage/choices/OviBranchOptionWidget.h"

@@ -43,6 +43,7 @@ public:
     static void Exit();  // nobody is called back afterwards
 
     // --- Where the open book lies. `bookPath` and `audioPath` are files, the others folders.
+    // Scripts alone use `atlasPath` to `uiPath`, and `downAudioUrl`.
     static inline std::string cachePath, bookPath, audioPath, atlasPath, prefabPath, effectPath, backgroundPath,
         characterPath, characterExtPath, uiPath;
     static inline std::string preViewCachePath, previewCharacterPath, previewBackGroundPath;

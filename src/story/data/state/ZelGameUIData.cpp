@@ -20,4 +20,3 @@ bool ZelGameUIData::TryParse(const std::string& key, std::string& value) const {
 CLASS_MEMBERS(ZelGameUIData, core::Object, CONSTRUCTOR(), m_information, AddOrReplace, Remove, Clear, Exists, TryParse)
 CLASS_MEMBERS(DynamicMsgData, void, CONSTRUCTOR(), imgName, name, time, msg)
 CLASS_MEMBERS(PhoneNewsData, void, CONSTRUCTOR(), top, topTitle, msgTitle, msg, imagePath)
-CLASS_MEMBERS(ZelBGMData, void, CONSTRUCTOR())

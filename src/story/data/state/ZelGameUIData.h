@@ -33,7 +33,3 @@ struct PhoneNewsData {
 
     std::string top, topTitle, msgTitle, msg, imagePath;
 };
-
-struct ZelBGMData {
-    STRUCT_TYPE(ZelBGMData)
-};

@@ -329,28 +329,6 @@ void OviBranchOptionWidget::InvokeHidePlayAnimation() {
     After(m_Speed + kHideSeconds, [this] { Owner().SetActive(false); });
 }
 
-// --- OviBranch
-
-void OviBranch::HideOptions(int index) {
-    for (std::size_t i = 0; i < options.size(); ++i)
-        if (options[i] && static_cast<int>(i) != index) options[i]->PlayAnimation("Hide_Nomal");
-}
-
-void OviBranch::UnLock() {
-    for (const auto& button : options)
-        if (button) button->touchLock = false;
-}
-
-void OviBranch::ClearOptions(float time) {
-    Stop(clearing);
-    if (time != 0) {
-        clearing = After(time, [this] { ClearOptions(0); });
-        return;
-    }
-    for (const auto& button : std::exchange(options, {}))
-        if (button) button->Owner().Destroy();
-}
-
 CLASS_MEMBERS(OviBranchOptionWidget, HotFix::ScriptComponentBase, animator, selectColor, defaultWidth, videoDebug,
               waitADSprite, adSprite, beginDownVideoTime, videoTimer, m_playNormalHide, clickAtOnce, click, index,
               currentKey, message, m_IsImage, isPayDiamond, payDiamond, m_Speed, touchLock, isWaittingCallBack,
@@ -358,4 +336,3 @@ CLASS_MEMBERS(OviBranchOptionWidget, HotFix::ScriptComponentBase, animator, sele
               CheckUserPayStateOver, CheckBuyStateSuccess, ClickInvokeIndex, SetVideoState, SetVideoTime,
               OnClickVideoPlay, VideoPlayOver, ShowPlayAnimation, ShowPlayComplate, InvokeHideNormalPlayAnimation,
               InvokeHidePlayAnimation, PlayAnimation)
-CLASS_MEMBERS(OviBranch, engine::Component, parents, optionTemplate, select, options, HideOptions, UnLock, ClearOptions)

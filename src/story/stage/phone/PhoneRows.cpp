@@ -1,8 +1,6 @@
 #include "story/stage/phone/PhoneRows.h"
 
-#include "core/Utf.h"
 #include "engine/ui/LayoutGroup.h"
-#include "resource/ResourceManager.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "story/stage/fitting/ShrinkText.h"
@@ -51,21 +49,6 @@ void StageSmsBox::FitBubble() {
         bubble.Grow({std::min(widest, std::ceil(m_Message->Lines().Size().x) + 1 + margins.x), bubble.Height()});
     }
     SetHeight(m_Message->PreferredHeight() + margins.y);
-}
-
-void StageTwitterBox::ShowMessage(bool isSelf, const std::string& message) {
-    self->SetActive(isSelf);
-    target->SetActive(!isSelf);
-    if (Write(isSelf ? *self : *target, message)) SetHeight(m_Message->PreferredHeight() + 60);
-}
-
-void StageTwitterBox::ReplaceFont(const std::string& fontName) {
-    if (!m_Message) return;
-    if (defaultFont.empty()) defaultFont = m_Message->Family();
-    if (fontName.empty()) return m_Message->SetFamily(defaultFont);
-    if (fontName == m_Message->Family()) return;
-    if (const auto font = Resource::ResourceManager::LoadFont(core::ToLower(fontName), fontName))
-        m_Message->SetFamily(font->values.GetText("family"));
 }
 
 // --- The list
@@ -134,5 +117,4 @@ void PhoneList::ShowNewest() {
 
 CLASS_MEMBERS(PhoneRow, engine::Component, m_Message, m_ImageRect)
 CLASS_MEMBERS(StageSmsBox, PhoneRow, ShowMessage, ReplaceFont)
-CLASS_MEMBERS(StageTwitterBox, PhoneRow, ShowMessage, ReplaceFont)
 CLASS_MEMBERS(PhoneList, engine::Component, spaceBelow, Add, Clear, ReplaceFont)

@@ -38,18 +38,6 @@ private:
     core::Json said;
 };
 
-// A plainer row, for scripts that lay out a feed of their own.
-class StageTwitterBox : public PhoneRow {
-    CLASS_TYPE(StageTwitterBox)
-
-public:
-    void ShowMessage(bool isSelf, const std::string& message);
-    void ReplaceFont(const std::string& fontName);  // empty: the one that it had at first
-
-private:
-    std::string defaultFont;
-};
-
 // The newest row is at its foot, and is brought into view.
 class PhoneList : public engine::Component {
     CLASS_TYPE(PhoneList)
