@@ -127,12 +127,15 @@ TEST(Start, OnAWideScreenThePanelsStandInAColumnAndTheStageTakesAll) {
 TEST(Start, TheBackKeyLeavesABoxThatWaitsForItsAnswer) {
     App app;
     LoginLogic::instance->isResourcesReady = true;
-    NetProtocolManager::AddMessage(R"({"mId": 1001, "userId": "", "code": 5, "msg": ""})");
+    UI::UIManager::instance->OpenPanel_MessageBox("Tips", "", {}, {}, 0);
     app.Pass(0.05);
     EXPECT_EQ(app.Box(), "That did not work");  // although the server gave no text
+    LoginLogic::instance->ForceCloseaAndTryConnect();
+    app.Pass(0.05);
+    EXPECT_EQ(app.Box(), "You were signed out");
     app.Back();
     app.Back();
-    EXPECT_THAT(app.Box(), testing::AnyOf("That did not work", "Vorelle cannot be reached"));
+    EXPECT_THAT(app.Box(), testing::AnyOf("You were signed out", "Vorelle cannot be reached"));
 }
 
 TEST(Start, WithoutANetworkTheReaderIsToldUnlessTheServerIsOnThisDevice) {
