@@ -37,13 +37,12 @@ bool IsAboutAccounts(const std::string& mId) {
     return std::ranges::any_of(kMessages, [&](Id id) { return Is(mId, id); });
 }
 
-// What nobody has asked can be neither refused nor done. But of these messages the server speaks by itself, and of
-// others where it brings data, as a list that has changed. Those that the app does not know are a script's.
+// What nobody has asked cannot be refused. But these messages the server sends by itself, and those that the app does
+// not know are a script's.
 bool IsStray(const NetProtocol& reply) {
     using enum ENetProtocolId;
-    const bool bringsData = reply.code == 0 && !reply.data.Members().empty();
     const auto id = static_cast<ENetProtocolId>(core::TryParseInteger<int>(reply.mId).value_or(0));
-    return reply.isNews && !reply.question && !bringsData && !core::EnumName(id).empty() &&
+    return reply.code != 0 && reply.isNews && !reply.question && !core::EnumName(id).empty() &&
            std::ranges::count(std::array{UpdatePlayerBank, RetCommonError, LoginByOtherDevice}, id) == 0;
 }
 

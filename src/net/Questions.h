@@ -27,7 +27,7 @@
 //   writes nothing while the same is still on its way.
 // - A refusal says only that nothing was done now. After a lost answer (`isRepeated`) the same may have been done
 //   before, so whoever is refused asks the server what is true, and shows that. One for which nobody waits is not
-//   handed on, nor is a success without data that answers nothing.
+//   handed on.
 
 #include <chrono>
 #include <memory>

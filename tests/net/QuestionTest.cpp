@@ -206,7 +206,7 @@ TEST_F(QuestionTest, ALoginGoesFirstAndTheRestInTheOrderInWhichItWasAsked) {
     EXPECT_THAT(order, ElementsAre("1061", "1008A", "1008B", "1033", "1008C"));
 }
 
-TEST_F(QuestionTest, WhatNobodyHasAskedIsNeitherRefusedNorDone) {
+TEST_F(QuestionTest, WhatNobodyHasAskedCannotBeRefused) {
     ASSERT_TRUE(Wait([] { return engine::Outstanding::Count() == 0; }));
     std::vector<std::string> opened;
     UI::UIManager::instance->onOpening.Add(&heard, [&](const std::string& panel) { opened.push_back(panel); });
@@ -217,7 +217,7 @@ TEST_F(QuestionTest, WhatNobodyHasAskedIsNeitherRefusedNorDone) {
         EXPECT_THAT(std::exchange(opened, {}), ElementsAre()) << message << " " << code;
     };
     for (const core::EnumMember& each : core::TypeOf<ENetProtocolId>().EnumMembers())
-        for (const int code : {0, 404, 500}) push(each.value, code);
+        for (const int code : {404, 500}) push(each.value, code);
 
     constexpr int kThrownOut = 9001;
     push(MessageId(kProgress), kThrownOut);
