@@ -3,10 +3,10 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <functional>
 #include <list>
 #include <set>
 #include <stdexcept>
-#include <tuple>
 #include <utility>
 
 #include "core/Digest.h"
@@ -59,18 +59,128 @@ std::string RowOf(const std::string& file) {
     return digits == 0 || digits > 4 ? file : file.substr(0, number) + "#";
 }
 
-// What book.json says of a chapter. A file that it does not name has an entry without a number.
+// What book.json says of a chapter, or a file that it does not name. GoOn finds out the rest, pass by pass.
 struct Entry {
     std::string file;
-    std::int64_t id = 0;
+    Chapter* said = nullptr;  // all that book.json says; null when it does not name the file
     bool isWithdrawn = false;
-    const Chapter* said = nullptr;     // all of that; null without an entry
-    const Chapter* chapter = nullptr;  // which of those that readers know it is; null: a new one
-    bool hasFile = true;               // what is withdrawn needs none, and another chapter may have its name
-    // By a number that no chapter has, its writer says that it is new. A file without an entry may be a backup.
-    bool isNew = false;
+    bool isGone = false;  // withdrawn, and without a file: it needs none, and another chapter may have the name
+    bool isNew = false;   // its writer says so, by a number that no chapter has
+
+    const Chapter* chapter = nullptr;  // which of those that readers know it is; null: a new one, or a draft
+    std::int64_t id = 0;               // by which readers know it, or will
+    const Chapter* titled = nullptr;   // whose title and prices it is to have
 };
 using Entries = std::list<Entry>;
+
+Entries ReadEntries(Chapters& now, const Chapters& known, const Drafts& drafts) {
+    std::set<std::string> files;
+    for (const Chapter& each : now)
+        if (!each.IsWithdrawn()) files.insert(each.file);
+    Entries entries;
+    for (Chapter& each : now) {
+        const bool isGone = each.IsWithdrawn() && (!drafts.contains(each.file) || files.contains(each.file));
+        const bool isNew = each.id != NumberOf(each.file) && !std::ranges::count(known, each.id, &Chapter::id);
+        entries.push_back({each.file, &each, each.IsWithdrawn(), isGone, isNew});
+    }
+    for (const auto& [file, draft] : drafts)
+        if (!std::ranges::count(now, file, &Chapter::file)) entries.push_back({file});
+    return entries;
+}
+
+// --- Which chapter is each entry?
+
+struct Match {
+    int likeness;
+    Entry* entry;
+    const Chapter* chapter;
+};
+
+// What speaks for an entry being a chapter: its text more than its number and its file's name together.
+constexpr int kName = 1, kNumber = 2, kText = 4;
+
+// `hasText`: the entry's file has the text that readers know. `isFileGone`: the chapter's own file is missing.
+int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, bool isFileGone) {
+    const bool hasNumber = entry.said && entry.said->id == chapter.id;
+    const int said = (entry.file == chapter.file ? kName : 0) + (hasNumber ? kNumber : 0);
+    if (entry.isGone || (entry.isWithdrawn && chapter.IsWithdrawn())) return 2 * said;  // no text tells
+    if (!hasText || (entry.isWithdrawn && said == 0)) return said;
+    // Where a row is numbered anew, its last file has no entry yet, or one with the next number.
+    if (RowOf(entry.file) == RowOf(chapter.file)) return said + kText;
+    if (!entry.said) return isFileGone ? kText : 0;  // else it is a backup
+    return said + (entry.isNew ? kName : kText);     // a new chapter may begin as a copy
+}
+
+// The best ones first.
+std::vector<Match> FindMatches(Entries& entries, const Chapters& known, const Drafts& drafts) {
+    const Places texts = FindTexts(known, drafts);
+    std::vector<Match> matches;
+    for (Entry& entry : entries)
+        for (auto each = known.rbegin(); each != known.rend(); ++each) {
+            const bool hasText = texts.contains({entry.file, each->id}), isFileGone = !drafts.contains(each->file);
+            if (const int likeness = Likeness(entry, *each, hasText, isFileGone))
+                matches.push_back({likeness, &entry, &*each});
+        }
+    std::ranges::stable_sort(matches, std::greater(), &Match::likeness);
+    return matches;
+}
+
+// Files get other names, also such as another one had, and rows are numbered anew. When tide.json is called flood.json,
+// and a new tide.json is written, the entry of "tide" has the name and the number of the chapter that readers know, but
+// that of "flood" has its text. So flood is that chapter, and tide a new one.
+void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts) {
+    const std::vector<Match> matches = FindMatches(entries, known, drafts);
+    const auto isFound = [&](const Chapter* chapter) { return std::ranges::count(entries, chapter, &Entry::chapter); };
+    for (const auto& [likeness, entry, chapter] : matches)
+        if (!entry->chapter && !isFound(chapter)) entry->chapter = chapter;
+    // Of two that were joined the later one counts, or its readers would miss it. The other one may have a copy.
+    for (const auto& [likeness, entry, chapter] : matches)
+        if (!entry->isGone && likeness >= kText && !isFound(chapter) &&
+            (!entry->chapter || chapter->place > entry->chapter->place))
+            entry->chapter = chapter;
+}
+
+// --- What does the list lack?
+
+// Each chapter that readers know gets an entry, in front of the one that follows it.
+void AddMissing(Entries& entries, const Chapters& known) {
+    auto next = entries.end();
+    for (auto each = known.rbegin(); each != known.rend(); ++each) {
+        auto entry = std::ranges::find(entries, &*each, &Entry::chapter);
+        if (entry == entries.end()) {
+            // It has no file, either. Perhaps that was forgotten, but not where another chapter has its name.
+            const auto hasName = [&](const Entry& other) { return !other.isWithdrawn && other.file == each->file; };
+            const bool isWithdrawn = std::ranges::any_of(entries, hasName);
+            entry = entries.insert(next, {.file = each->file, .isWithdrawn = isWithdrawn, .chapter = &*each});
+        } else if (!entry->said) {
+            entries.splice(next, entries, entry);
+        }
+        if (!entry->said) entry->isWithdrawn |= each->IsWithdrawn();  // until its entry says that it is back
+        next = entry;
+    }
+}
+
+// --- What is it to say?
+
+// A new chapter may have said the number of another one.
+std::int64_t FreeNumber(const Chapter& said, std::set<std::int64_t>& taken) {
+    std::int64_t number = said.id;
+    for (std::string name = said.file; !taken.insert(number).second; name += '+') number = NumberOf(name);
+    return number;
+}
+
+void GiveNumbers(Entries& entries, const Chapters& known) {
+    std::set<std::int64_t> taken;
+    for (const Chapter& each : known) taken.insert(each.id);
+    for (Entry& each : entries) {
+        each.id = each.chapter ? each.chapter->id : FreeNumber(*each.said, taken);
+        // What has another chapter's number speaks of that one.
+        const bool isOfAnother = !each.said || (each.said->id != each.id && taken.contains(each.said->id));
+        each.titled = each.chapter && isOfAnother ? each.chapter : each.said;
+    }
+}
+
+bool IsRight(const Entry& entry) { return entry.said && entry.said->id == entry.id; }
 
 std::string TitleOf(const Chapter& chapter) { return chapter.record.GetText("name"); }
 bool HasPlainTitle(const Chapter& chapter) {  // which it gets without one
@@ -78,44 +188,31 @@ bool HasPlainTitle(const Chapter& chapter) {  // which it gets without one
     return chapter.IsWithdrawn() ? RowOf(title) == "Chapter #" : title == fmt::format("Chapter {}", chapter.place);
 }
 
-constexpr int kName = 1, kNumber = 2, kText = 4;
-
-// How much speaks for an entry being that chapter. `hasText`: its file has the text that readers know.
-int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, bool isFileGone) {
-    const int said = (entry.file == chapter.file ? kName : 0) + (entry.id == chapter.id ? kNumber : 0);
-    if (!entry.hasFile || (entry.isWithdrawn && chapter.IsWithdrawn())) return 2 * said;
-    if (!hasText || (entry.isWithdrawn && said == 0)) return said;
-    // Where a row is numbered anew, its last file has no entry yet, or one with the next number.
-    if (!entry.isNew || RowOf(entry.file) == RowOf(chapter.file)) return said + kText;
-    return entry.id != 0 ? said + kName : isFileGone ? kText : 0;
+Json Shown(const Entry& entry) {
+    Json shown = Json::Object({{"file", entry.file}, {"chapterId", entry.id}});
+    // A title that counts, as "Night 2", belongs to its place.
+    const bool counts = entry.said && entry.chapter && RowOf(TitleOf(*entry.said)) == RowOf(TitleOf(*entry.chapter));
+    const Chapter& titled = counts ? *entry.said : *entry.titled;
+    if (!HasPlainTitle(titled) || (entry.chapter && !HasPlainTitle(*entry.chapter))) shown.Set("name", TitleOf(titled));
+    if (const Json& prices = entry.titled->record["prices"]; prices != Json::Object()) shown.Set("prices", prices);
+    if (entry.isWithdrawn) shown.Set("withdrawn", true);
+    return shown;
 }
 
-// Files get other names, also such as another one had, and rows are numbered anew. When tide.json is called flood.json,
-// and a new tide.json is written, the entry of "tide" has the name and the number of the chapter that readers know, but
-// that of "flood" has its text. So flood is that chapter, and tide a new one.
-void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts) {
-    std::set<std::string> files;
-    for (const Entry& each : entries)
-        if (!each.isWithdrawn) files.insert(each.file);
-    const Places texts = FindTexts(known, drafts);
-    std::vector<std::tuple<int, Entry*, const Chapter*>> pairs;
-    for (Entry& entry : entries) {
-        entry.isNew = entry.id != NumberOf(entry.file) && !std::ranges::count(known, entry.id, &Chapter::id);
-        entry.hasFile = !entry.isWithdrawn || (drafts.contains(entry.file) && !files.contains(entry.file));
-        for (auto each = known.rbegin(); each != known.rend(); ++each)
-            if (const int likeness =
-                    Likeness(entry, *each, texts.contains({entry.file, each->id}), !drafts.contains(each->file)))
-                pairs.emplace_back(likeness, &entry, &*each);
+std::string WhatToSay(const Entries& entries, const Drafts& drafts, bool areNamed) {
+    const bool isWhole =
+        !areNamed || std::ranges::any_of(entries, [](const Entry& each) { return each.said && !IsRight(each); });
+    Json shown = Json::Array();
+    for (const Entry& each : entries) {
+        // What has no file is no chapter yet, unless its entry names it.
+        const bool isThere = each.chapter || drafts.contains(each.file) || (areNamed && IsRight(each));
+        if (isThere && (isWhole || !each.said)) shown.Add(Shown(each));
     }
-    std::ranges::stable_sort(pairs, {}, [](const auto& pair) { return -std::get<int>(pair); });
-    const auto isFound = [&](const Chapter* chapter) { return std::ranges::count(entries, chapter, &Entry::chapter); };
-    for (const auto& [likeness, entry, chapter] : pairs)
-        if (!entry->chapter && !isFound(chapter)) entry->chapter = chapter;
-    // Of two that were joined the later one counts, or its readers would miss it.
-    for (const auto& [likeness, entry, chapter] : pairs)
-        if (entry->hasFile && likeness >= kText && !isFound(chapter) &&
-            (!entry->chapter || chapter->place > entry->chapter->place))
-            entry->chapter = chapter;
+    return fmt::format(
+        "readers know each chapter by its \"chapterId\", so let \"chapters\" {} {}, in reading order, and keep what "
+        "else your entries say. Where a number stands at the wrong file, move it; give a new chapter one that no "
+        "other has; and if a chapter shall go, add \"withdrawn\": true to its entry",
+        isWhole ? "be" : "also have", shown.ToJson());
 }
 
 }  // namespace
@@ -157,67 +254,20 @@ Chapters ReadChapters(const Json& record, const fs::path& content) {
 
 void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     std::erase_if(known, [](const Chapter& each) { return each.texts.All().empty(); });
-    for (Chapter& each : known) {
+    for (const Chapter& each : known) {
         const auto isIts = [&](const Chapter& entry) { return entry.file == each.file || entry.id == each.id; };
         if (each.IsWithdrawn() && !each.record.Find("withdrawn") && std::ranges::none_of(now, isIts))
             now.insert(now.begin(), each);  // earlier packers let its entry go
     }
-
-    Entries entries;
-    for (const Chapter& each : now) entries.push_back({each.file, each.id, each.IsWithdrawn(), &each});
-    for (const auto& [file, draft] : drafts)
-        if (!std::ranges::count(now, file, &Chapter::file)) entries.push_back({file});
+    Entries entries = ReadEntries(now, known, drafts);
     FindChapters(entries, known, drafts);
-
-    // What book.json lacks comes in front of the chapter that follows.
-    std::set<std::int64_t> taken{0};
-    auto next = entries.end();
-    for (auto each = known.rbegin(); each != known.rend(); ++each) {
-        taken.insert(each->id);
-        auto entry = std::ranges::find(entries, &*each, &Entry::chapter);
-        if (entry == entries.end()) {  // it has no file, either; perhaps that was forgotten
-            const auto hasName = [&](const Entry& other) { return !other.isWithdrawn && other.file == each->file; };
-            entry = entries.insert(next, {each->file, 0, std::ranges::any_of(entries, hasName), nullptr, &*each});
-        } else if (entry->id == 0) {
-            entries.splice(next, entries, entry);
-        }
-        if (entry->id == 0) entry->isWithdrawn |= each->IsWithdrawn();
-        next = entry;
-    }
-
-    bool isRight = true;
-    Json all = Json::Array(), missing = Json::Array();
-    for (const Entry& each : entries) {
-        if (!each.chapter && (each.id == 0 || each.isWithdrawn)) continue;  // a draft, or nobody knows it
-        std::int64_t id = each.chapter ? each.chapter->id : each.id;        // of a new one perhaps that of another
-        for (std::string name = each.file; !each.chapter && !taken.insert(id).second; name += '+') id = NumberOf(name);
-        isRight &= each.id == 0 || each.id == id;
-        // What has no file is no chapter yet, unless its entry names it.
-        if (!each.chapter && !drafts.contains(each.file) && (!areNamed || each.id != id)) continue;
-        Json entry = Json::Object({{"file", each.file}, {"chapterId", id}});
-        // What has another chapter's number speaks of that one.
-        const Chapter& told = each.chapter && each.id != id && taken.contains(each.id) ? *each.chapter : *each.said;
-        // A title that counts, as "Night 2", belongs to its place.
-        const bool counts = each.said && each.chapter && RowOf(TitleOf(*each.said)) == RowOf(TitleOf(*each.chapter));
-        const Chapter& titled = counts ? *each.said : told;
-        if (!HasPlainTitle(titled) || (each.chapter && !HasPlainTitle(*each.chapter)))
-            entry.Set("name", TitleOf(titled));
-        if (told.record["prices"] != Json::Object()) entry.Set("prices", told.record["prices"]);
-        if (each.isWithdrawn) entry.Set("withdrawn", true);
-        all.Add(entry);
-        if (each.id == 0) missing.Add(entry);
-    }
-    if (isRight && missing.Count() == 0) {
-        for (auto entry = entries.begin(); Chapter & each : now)
-            if (const Chapter* const chapter = entry++->chapter) each.texts = chapter->texts;
-        return;
-    }
-    const bool isWhole = !isRight || !areNamed;
-    throw std::runtime_error(fmt::format(
-        "readers know each chapter by its \"chapterId\", so let \"chapters\" {} {}, in reading order, and keep what "
-        "else your entries say. Where a number stands at the wrong file, move it; give a new chapter one that no "
-        "other has; and if a chapter shall go, add \"withdrawn\": true to its entry",
-        isWhole ? "be" : "also have", (isWhole ? all : missing).ToJson()));
+    AddMissing(entries, known);
+    // The rest are drafts, and withdrawn ones that nobody knows.
+    std::erase_if(entries, [](const Entry& each) { return !each.chapter && (!each.said || each.isWithdrawn); });
+    GiveNumbers(entries, known);
+    if (!std::ranges::all_of(entries, IsRight)) throw std::runtime_error(WhatToSay(entries, drafts, areNamed));
+    for (const Entry& each : entries)
+        if (each.chapter) each.said->texts = each.chapter->texts;
 }
 
 }  // namespace pack
