@@ -647,7 +647,8 @@ class Packing(unittest.TestCase):
                 ((ab,), (axb,), f"1=1 2={new} 3=2"),  # room is made
                 ((ab, ["1", "2"]), (axb, ["1", "2"]), f"1=1 2={new} 3=2"),  # and the last entry is still to be written
                 ((abc, ids), ({**axb, "4": "c"}, [*ids, "4"]), "1=101 2=2 3=102 4=103"),
-                ((abc, ["1", "2", "3"]), ({"1": "a", "2": "c"}, ["1", "2"]), "1=1 -2=2 2=3"),  # a gap is closed
+                ((ab,), ({"1": "x", "2": "a", "finale": "b"},), f"1={first} 2=1 finale=2"),  # and the last file has another name
+                ((abc, ["1", "2", "3"]), ({"1": "a", "2": "c", "old": "b"}, ["1", "2"]), "1=1 -2=2 2=3"),  # a gap is closed
                 ((abc, ids), (acb, ids), "1=101 2=103 3=102"),
                 ((abc, ids), (abc, [{"chapterId": each} for each in (101, 103, 102)]), "1=101 2=102 3=103"),
                 ((abc, ids), (abc, ["1", "2", "3"]), "1=101 2=102 3=103"),

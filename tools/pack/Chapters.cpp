@@ -97,28 +97,32 @@ struct Match {
 };
 
 // What speaks for an entry being a chapter: its text more than its number and its file's name together.
-constexpr int kName = 1, kNumber = 2, kText = 4;
+constexpr int kLastResort = 1, kName = 2, kNumber = 4, kText = 8;
 
-// `hasText`: the entry's file has the text that readers know. `isFileGone`: the chapter's own file is missing.
-int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, bool isFileGone) {
+// `hasText`: the entry's file has the text that readers know. `unnamed`: what that tells when book.json lacks the file.
+int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, int unnamed) {
     const bool hasNumber = entry.said && entry.said->id == chapter.id;
     const int said = (entry.file == chapter.file ? kName : 0) + (hasNumber ? kNumber : 0);
     if (entry.isGone || (entry.isWithdrawn && chapter.IsWithdrawn())) return 2 * said;  // no text tells
     if (!hasText || (entry.isWithdrawn && said == 0)) return said;
     // Where a row is numbered anew, its last file has no entry yet, or one with the next number.
     if (RowOf(entry.file) == RowOf(chapter.file)) return said + kText;
-    if (!entry.said) return isFileGone ? kText : 0;  // else it is a backup
-    return said + (entry.isNew ? kName : kText);     // a new chapter may begin as a copy
+    if (!entry.said) return unnamed;
+    return said + (entry.isNew ? kName : kText);  // a new chapter may begin as a copy
 }
 
 // The best ones first.
 std::vector<Match> FindMatches(Entries& entries, const Chapters& known, const Drafts& drafts) {
     const Places texts = FindTexts(known, drafts);
+    const auto isFileGone = [&](const Chapter& each) { return !each.IsWithdrawn() && !drafts.contains(each.file); };
+    // A file without an entry is a backup, unless the chapter's own one has gone. But where none has gone, a row may
+    // have grown, and its end be called finale.json now.
+    const int backup = std::ranges::any_of(known, isFileGone) ? 0 : kLastResort;
     std::vector<Match> matches;
     for (Entry& entry : entries)
         for (auto each = known.rbegin(); each != known.rend(); ++each) {
-            const bool hasText = texts.contains({entry.file, each->id}), isFileGone = !drafts.contains(each->file);
-            if (const int likeness = Likeness(entry, *each, hasText, isFileGone))
+            const bool hasText = texts.contains({entry.file, each->id});
+            if (const int likeness = Likeness(entry, *each, hasText, isFileGone(*each) ? kText : backup))
                 matches.push_back({likeness, &entry, &*each});
         }
     std::ranges::stable_sort(matches, std::greater(), &Match::likeness);
