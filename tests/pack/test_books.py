@@ -643,11 +643,13 @@ class Packing(unittest.TestCase):
         ids = [{"file": str(each), "chapterId": 100 + each} for each in (1, 2, 3)]
         first, new = 1_255_029_507, 1_074_098_163
         ebb = {"file": "1", "name": "Ebb", "prices": {"4": 5}}
+        gone = [{"file": "1"}, {"file": "2"}, {"file": "3", "withdrawn": True}]
         for before, after, shown in (  # a chapter that is shown as withdrawn has a -
                 ((ab,), (axb,), f"1=1 2={new} 3=2"),  # room is made
                 ((ab, ["1", "2"]), (axb, ["1", "2"]), f"1=1 2={new} 3=2"),  # and the last entry is still to be written
                 ((abc, ids), ({**axb, "4": "c"}, [*ids, "4"]), "1=101 2=2 3=102 4=103"),
                 ((ab,), ({"1": "x", "2": "a", "finale": "b"},), f"1={first} 2=1 finale=2"),  # and the last file has another name
+                ((ab, gone), ({"1": "x", "2": "a", "3": "b"}, gone), f"1={first} 2=1 3=2"),  # or one that a withdrawn chapter had
                 ((abc, ["1", "2", "3"]), ({"1": "a", "2": "c", "old": "b"}, ["1", "2"]), "1=1 -2=2 2=3"),  # a gap is closed
                 ((abc, ids), (acb, ids), "1=101 2=103 3=102"),
                 ((abc, ids), (abc, [{"chapterId": each} for each in (101, 103, 102)]), "1=101 2=102 3=103"),

@@ -84,7 +84,7 @@ Entries ReadEntries(Chapters& now, const Chapters& known, const Drafts& drafts) 
         entries.push_back({each.file, &each, each.IsWithdrawn(), isGone, isNew});
     }
     for (const auto& [file, draft] : drafts)
-        if (!std::ranges::count(now, file, &Chapter::file)) entries.push_back({file});
+        if (!files.contains(file)) entries.push_back({file});  // where only a withdrawn chapter has its name, too
     return entries;
 }
 
