@@ -689,6 +689,15 @@ class Packing(unittest.TestCase):
                     self.assertIn(known.get(each["chapterId"], text), text)
                     self.assertEqual(titles.get(each["chapterId"], ("Ebb", {})) == (each["name"], each["prices"]), each["chapterId"] in titles)
 
+    def test_a_chapter_that_lacks_a_comma_is_still_the_same(self):
+        self.save({"1": "a", "2": "b"})
+        self.pack()
+        self.save({"1": "x", "2": "a", "3": "b"})
+        moved = self.folder / "shelf/tide/chapters/2.json"
+        moved.write_text(moved.read_text().replace(",", "", 1))
+        self.pack(status=3)
+        self.assertIn('{"file":"2","chapterId":1},{"file":"3","chapterId":2}', self.told)
+
     def test_the_list_that_is_shown_keeps_the_titles(self):
         def titled(**titles):
             return [{"file": file, "name": title} for file, title in titles.items()]

@@ -6,6 +6,7 @@
 #include <functional>
 #include <list>
 #include <set>
+#include <sstream>
 #include <stdexcept>
 #include <utility>
 
@@ -25,7 +26,9 @@ std::set<std::string> LinesOf(const std::string& text) {
     std::set<std::string> lines;
     try {
         AddTexts(Json::Parse(text)["content"], lines);
-    } catch (const core::JsonError&) {  // its writer is told
+    } catch (const core::JsonError&) {  // its writer is told; what stands between quotation marks tells enough
+        std::istringstream parts(text);
+        for (std::string part; std::getline(parts, part, '"');) lines.insert(core::ToLower(part));
     }
     std::erase_if(lines, [](const std::string& line) {
         return std::ranges::none_of(line, [](unsigned char c) { return c == ' ' || c >= 128; });
