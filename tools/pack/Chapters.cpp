@@ -114,7 +114,7 @@ int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, int unnam
     return said + (entry.isNew ? kName : kText);  // a new chapter may begin as a copy
 }
 
-// The best ones first.
+// All that may be, the best first.
 std::vector<Match> FindMatches(Entries& entries, const Chapters& known, const Drafts& drafts) {
     const Places texts = FindTexts(known, drafts);
     const auto isFileGone = [&](const Chapter& each) { return !each.IsWithdrawn() && !drafts.contains(each.file); };
@@ -132,9 +132,10 @@ std::vector<Match> FindMatches(Entries& entries, const Chapters& known, const Dr
     return matches;
 }
 
-// Files get other names, also such as another one had, and rows are numbered anew. When tide.json is called flood.json,
-// and a new tide.json is written, the entry of "tide" has the name and the number of the chapter that readers know, but
-// that of "flood" has its text. So flood is that chapter, and tide a new one.
+// Gives each entry the chapter that it is most like, and each chapter to one entry. For files get other names, also
+// such as another one had, and rows are numbered anew. When tide.json is called flood.json, and a new tide.json is
+// written, the entry of "tide" has the name and the number of the chapter that readers know, but that of "flood" has
+// its text. So flood is that chapter, and tide a new one.
 void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts) {
     const std::vector<Match> matches = FindMatches(entries, known, drafts);
     const auto isFound = [&](const Chapter* chapter) { return std::ranges::count(entries, chapter, &Entry::chapter); };
@@ -176,6 +177,7 @@ std::int64_t FreeNumber(const Chapter& said, std::set<std::int64_t>& taken) {
     return number;
 }
 
+// Readers know a chapter by its number, so it keeps that, whatever its entry says.
 void GiveNumbers(Entries& entries, const Chapters& known) {
     std::set<std::int64_t> taken;
     for (const Chapter& each : known) taken.insert(each.id);
@@ -187,6 +189,7 @@ void GiveNumbers(Entries& entries, const Chapters& known) {
     }
 }
 
+// Its entry is there, and has the number by which readers know it.
 bool IsRight(const Entry& entry) { return entry.said && entry.said->id == entry.id; }
 
 std::string TitleOf(const Chapter& chapter) { return chapter.record.GetText("name"); }
@@ -206,6 +209,7 @@ Json Shown(const Entry& entry) {
     return shown;
 }
 
+// Shows the whole list, or only what has no entry yet when all others are right.
 std::string WhatToSay(const Entries& entries, const Drafts& drafts, bool areNamed) {
     const bool isWhole =
         !areNamed || std::ranges::any_of(entries, [](const Entry& each) { return each.said && !IsRight(each); });
