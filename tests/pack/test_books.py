@@ -287,11 +287,13 @@ class Packing(unittest.TestCase):
     def test_a_text_comes_out_with_all_that_it_needs_and_a_new_one_behind_what_stands_before_it(self):
         plain = CHAPTER.replace(', "mine"', "")
         story = {"chapters/1.json": plain, "chapters/3.json": CHAPTER, "chapters/4.json": plain,
+                 "book.json": json.dumps({"chapters": [{"file": each} for each in "1234"]}),
                  "chapters/5-later.json": "{", "scripts/later.txt": "{"}  # drafts hold nothing up
         outside = self.folder / "common.txt"
         outside.write_text("tab = { }")
         for name, broken, out, waits in (
                 ("chapters/3.json", '{"content": ]', "1", {"4": "chapters/3.json, past"}),
+                ("chapters/3.json", None, "1", {"4": "chapters/3.json, past .*: write it"}),
                 ("chapters/4.json", b'{"title": "Caf\xe9"}', "13", {}),
                 ("chapters/2.json", "{", "134", {}),  # half written, and known
                 ("scripts/mine.txt", "function own() {", "1", {"3": 'the script "mine"', "4": "chapters/3.json"}),

@@ -249,7 +249,7 @@ void Book::FindChapters() {
         if (each.IsWithdrawn() || drafts.contains(each.file) || (!isOut && drafts.empty())) continue;
         const char* const outcome = isOut ? "readers keep its last text. To take it out, let \"chapters\" list all "
                                             "files, and this one with \"withdrawn\": true"
-                                          : "the chapter is only announced, and readers go on behind it";
+                                          : "the chapter is only announced";
         Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", each.file, outcome)});
     }
     for (const auto& [file, draft] : drafts)  // a list of names may leave one out
@@ -295,21 +295,21 @@ void Book::ChooseTexts() {
     for (const Json* const list : {&last["chapters"], &last["packed"]["gone"]})  // whose files may be damaged
         for (const Json& each : list->Items())
             if (each["texts"].Count() > 0) known[each.GetLong("chapterId")] = each;
-    std::string missed;
+    std::string missed;  // a new chapter in front that is not out
     for (Chapter& each : chapters) {
         if (each.IsWithdrawn()) continue;
-        const std::string file = fmt::format("chapters/{}.json", each.file);
-        const bool isKnown = known.contains(each.id);
+        const bool isKnown = known.contains(each.id), canStay = !isKnown || !each.texts.All().empty();
+        if (isKnown) missed.clear();
         const auto draft = drafts.find(each.file);
         if (draft != drafts.end() && draft->second.changedAt > 0)
             Try(draft->second.path, [&] { each.written = ReadChapter(draft->second.text, each); });
-        if (isKnown) missed.clear();
-        const bool canStay = !isKnown || !each.texts.All().empty();
-        each.waits = each.written.IsNull() ? file
-                     : !canStay            ? ""
-                     : !missed.empty()     ? missed + ", past which readers would be led"
-                                           : LackOf(each);
-        if (!isKnown && !each.waits.empty() && missed.empty() && draft != drafts.end()) missed = file;
+        if (each.written.IsNull())
+            each.waits = "its file";
+        else if (canStay)
+            each.waits = missed.empty() ? LackOf(each) : missed;
+        if (missed.empty() && !isKnown && !each.waits.empty())
+            missed = fmt::format("chapters/{}.json, past which readers would be led{}", each.file,
+                                 draft == drafts.end() ? ": write it, or let its entry stand behind this one" : "");
     }
 }
 
