@@ -282,6 +282,7 @@ TEST_F(GiftsTest, TheBagGroupsCountsDownAndSpendsWhatEndsFirst) {
     ItemLogic::CheckIsOverTime();
     EXPECT_THAT(Each(ItemLogic::itemDataList, &ItemData::id), ElementsAre(1, 2));
     EXPECT_FALSE(ItemLogic::itemDataWithCountDic.contains("4_300"));
+    server->Tell("lose 1087");
     ItemLogic::UseCommonBook(kBook);
     ASSERT_EQ(Sent(1087), 1);
     EXPECT_EQ(server->Tell("received 1087")[0]["data"].ToJson(), R"({"bagItemIds":"2","bookId":"lantern-quarter"})");
