@@ -330,6 +330,16 @@ class Packing(unittest.TestCase):
             self.pack(status=3)
         self.assertEqual(len(self.texts(1)), 2)
 
+    def test_a_chapter_that_was_saved_over_another_leaves_that_one_as_it_was(self):
+        self.save({"1": "a", "2": "b", "3": "c"})
+        self.pack()
+        chapters = self.folder / "shelf/tide/chapters"
+        for other in "13":
+            shutil.copy(chapters / f"{other}.json", chapters / "2.json")
+            self.pack(status=3)
+            self.assertIn(f"tide/chapters/2.json: it has the text of chapters/{other}.json now", self.told)
+            self.assertEqual(self.out(), {"1": ["a"], "2": ["b"], "3": ["c"]})
+
     def test_a_text_that_stays_has_its_scripts_and_prices(self):
         def publish(price, text, **scripts):
             self.write("tide", {"book.json": json.dumps({"chapters": [{"prices": {"2": price}}]}), "chapters/1.json": text,

@@ -302,7 +302,13 @@ void Book::ChooseTexts() {
         if (isKnown) missed.clear();
         const auto draft = drafts.find(each.file);
         if (draft != drafts.end() && draft->second.changedAt > 0)
-            Try(draft->second.path, [&] { each.written = ReadChapter(draft->second.text, each); });
+            Try(draft->second.path, [&] {
+                const Json text = ReadChapter(draft->second.text, each);
+                if (const std::string other = CopiedFrom(each, text); !other.empty())
+                    throw std::runtime_error(
+                        fmt::format("it has the text of chapters/{}.json now, so readers keep its last one", other));
+                each.written = text;
+            });
         if (each.written.IsNull())
             each.waits = "its file";
         else if (canStay)
@@ -311,6 +317,18 @@ void Book::ChooseTexts() {
             missed = fmt::format("chapters/{}.json, past which readers would be led{}", each.file,
                                  draft == drafts.end() ? ": write it, or let its entry stand behind this one" : "");
     }
+}
+
+// The chapter whose text was saved over that of this one, which readers know; empty: none.
+std::string Book::CopiedFrom(const Chapter& chapter, const Json& text) const {
+    if (chapter.texts.All().empty() || text["content"].Count() < 2) return "";  // two may begin with the same line
+    const auto has = [&](const Chapter& each) { return LastText(each)["content"] == text["content"]; };
+    for (const auto& [file, draft] : drafts) {
+        if (file == chapter.file || draft.text != drafts.at(chapter.file).text) continue;
+        const auto other = std::ranges::find(chapters, file, &Chapter::file);
+        if (other != chapters.end() && !other->IsWithdrawn() && has(*other) && !has(chapter)) return file;
+    }
+    return "";
 }
 
 // What the chapter's new text needs and the folder does not give; empty: nothing. A script that it names and has always
@@ -399,7 +417,7 @@ void Book::Note(const fs::path& file, Proofreader::Mistakes found) {
 
 std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind) {
     std::vector<fs::path> found;
-    std::set<std::string> names;
+    std::map<std::string, std::string> names;
     const bool isFolder = Try(from, [&] {
         if (fs::exists(from) && !fs::is_directory(from)) throw std::runtime_error("it must be a folder");
     });
@@ -408,8 +426,8 @@ std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs:
         if (each.native().ends_with('~')) continue;  // an editor's
         Try(each, [&] {
             if (!fits(each)) throw std::runtime_error(fmt::format("it is no {}", kind));
-            if (!names.insert(ToLower(each.stem().native())).second)
-                throw std::runtime_error("another file of the folder has the same name");
+            const auto [first, isNew] = names.emplace(ToLower(each.stem().native()), Shown(each.filename()));
+            if (!isNew) throw std::runtime_error("another file of the folder has the same name: " + first->second);
             found.push_back(each);
         });
     }

@@ -79,6 +79,7 @@ private:
     void FindArt();
     void FindChapters();
     void ChooseTexts();
+    std::string CopiedFrom(const Chapter& chapter, const core::Json& text) const;
     std::string LackOf(const Chapter& chapter) const;
     void PlanPictures();
     void PackDefinition();

@@ -341,7 +341,8 @@ private:
         const std::string* const script = ScriptOf(value);
         const bool isNumber = first == ScriptOperand::Number, hasVariable = book.story.IsVariable(value);
         if (first == ScriptOperand::Boolean)
-            Tell("\"{0}\" keeps its value, since it begins as true or false: let it begin as 0 or 1", variable);
+            Tell("\"{}\" keeps its value, since it begins as true or false: let it begin as {}", variable,
+                 core::TryParseDouble(value) ? "0 or 1" : "a text");
         else if (first == ScriptOperand::Null || first == ScriptOperand::Map || first == ScriptOperand::Function)
             Tell("\"{}\" keeps its value, since it begins as neither a number nor a text: let it begin as 0 or \"\"",
                  variable);
