@@ -522,10 +522,11 @@ void Book::PackChapter(Chapter& chapter, const Draft& draft) {
         }
     ChapterTexts texts = chapter.texts;
     texts.Add(ways[0] == Json::Parse(text) ? text : ways[0].ToJson(), draft.changedAt, ways);
-    if (!chapter.waits.empty() && texts.Record() != chapter.texts.Record())
+    if (chapter.waits.empty())
+        chapter.texts = std::move(texts);
+    else if (texts.Record() != chapter.texts.Record())
         throw std::runtime_error(fmt::format("it waits for {}{}", chapter.waits,
                                              chapter.texts.All().empty() ? "" : "; readers keep its last text"));
-    chapter.texts = std::move(texts);
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
