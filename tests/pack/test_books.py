@@ -330,6 +330,19 @@ class Packing(unittest.TestCase):
             self.pack(status=3)
         self.assertEqual(len(self.texts(1)), 2)
 
+    def test_who_lacks_nothing_waits_for_nothing(self):
+        self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open teh door!")})
+        self.pack()
+        self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open the door!"), "scripts/common.txt": "{", "info.json": "{"})
+        self.pack(status=3)
+        self.assertEqual(len(self.texts(1)), 2)
+        self.assertNotIn("it waits", self.told)
+        for name in "common", "mine":  # which the story no longer needs
+            (self.folder / f"shelf/tide/scripts/{name}.txt").unlink()
+        self.write("tide", {"chapters/1.json": '{"content": [{"m": "Nobody calls"}]}', "info.json": BOOK["info.json"]})
+        self.pack()
+        self.assertEqual(len(self.texts(1)), 3)
+
     def test_a_chapter_that_was_saved_over_another_leaves_that_one_as_it_was(self):
         self.save({"1": "a", "2": "b", "3": "c"})
         self.pack()

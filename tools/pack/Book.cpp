@@ -82,6 +82,18 @@ Json LastText(const Chapter& chapter) {
     return chapter.texts.All().empty() ? Json() : Json::Parse(chapter.texts.Newest());
 }
 
+bool Loads(const Json& text, const std::string& script) {
+    return std::ranges::count(text["info"]["script"].Items(), script, &Json::ToText) > 0;
+}
+
+// All that a text names, as people, faces and functions. What readers see has spaces.
+std::set<std::string> NamesIn(const Json& text) {
+    std::set<std::string> names;
+    AddTexts(text, names);
+    std::erase_if(names, [](const std::string& each) { return each.find(' ') != each.npos; });
+    return names;
+}
+
 Json ReadChapter(const std::string& text, const Chapter& chapter) {
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
@@ -295,10 +307,10 @@ void Book::ChooseTexts() {
     for (const Json* const list : {&last["chapters"], &last["packed"]["gone"]})  // whose files may be damaged
         for (const Json& each : list->Items())
             if (each["texts"].Count() > 0) known[each.GetLong("chapterId")] = each;
-    std::string missed;  // a new chapter in front that is not out
+    std::string missed;
     for (Chapter& each : chapters) {
         if (each.IsWithdrawn()) continue;
-        const bool isKnown = known.contains(each.id), canStay = !isKnown || !each.texts.All().empty();
+        const bool isKnown = known.contains(each.id);
         if (isKnown) missed.clear();
         const auto draft = drafts.find(each.file);
         if (draft != drafts.end() && draft->second.changedAt > 0)
@@ -309,14 +321,25 @@ void Book::ChooseTexts() {
                         fmt::format("it has the text of chapters/{}.json now, so readers keep its last one", other));
                 each.written = text;
             });
-        if (each.written.IsNull())
-            each.waits = "its file";
-        else if (canStay)
-            each.waits = missed.empty() ? LackOf(each) : missed;
+        each.waits = WaitsFor(each, missed);
         if (missed.empty() && !isKnown && !each.waits.empty())
             missed = fmt::format("chapters/{}.json, past which readers would be led{}", each.file,
-                                 draft == drafts.end() ? ": write it, or let its entry stand behind this one" : "");
+                                 draft == drafts.end() && NamesFiles(bookJson)
+                                     ? ": write it, or let its entry stand behind this one"
+                                     : "");
     }
+}
+
+// `missed` is a new chapter in front that is not out.
+std::string Book::WaitsFor(const Chapter& chapter, const std::string& missed) const {
+    if (chapter.written.IsNull()) return "its file";
+    const bool isKnown = known.contains(chapter.id);
+    if (isKnown && chapter.texts.All().empty()) return "";  // nothing could stay
+    const std::string lack = missed.empty() ? LackOf(chapter) : missed;
+    // A mend that names nothing new has all that it needs in what readers have.
+    const bool isMend =
+        !lack.empty() && isKnown && std::ranges::includes(NamesIn(LastText(chapter)), NamesIn(chapter.written));
+    return isMend ? "" : lack;
 }
 
 // The chapter whose text was saved over that of this one, which readers know; empty: none.
@@ -331,21 +354,18 @@ std::string Book::CopiedFrom(const Chapter& chapter, const Json& text) const {
     return "";
 }
 
-// What the chapter's new text needs and the folder does not give; empty: nothing. A script that it names and has always
-// done without is no reason to wait.
+// What the chapter's new text needs and the folder does not give; empty: nothing. What it has always done without is no
+// reason to wait.
 std::string Book::LackOf(const Chapter& chapter) const {
     if (!hasPeople) return "info.json";
     if (edition.GetInt("readType") == 1) return "";  // it runs no scripts
     for (const std::string& name : {std::string(kCommonScript), OwnScript(chapter.written)}) {
         if (name.empty() || std::ranges::count(scripts, name, &BundleWriter::Asset::name)) continue;
-        const auto loads = [&name = name](const Json& text) {
-            return std::ranges::count(text["info"]["script"].Items(), name, &Json::ToText) > 0;
-        };
-        const bool isThere = HasFile(folder / "scripts", name),
-                   wasOut = lastBook && lastBook->Find(name, AssetType::Text);
-        if (isThere || wasOut || (loads(chapter.written) && !loads(LastText(chapter))))
-            return fmt::format("the script \"{}\", which {}", name,
-                               isThere ? "cannot be read" : "is missing: write it, or take its name out of \"script\"");
+        if (HasFile(folder / "scripts", name)) return fmt::format("the script \"{}\", which cannot be read", name);
+        const bool wasOut = lastBook && lastBook->Find(name, AssetType::Text);
+        if (Loads(chapter.written, name) && (wasOut || !Loads(LastText(chapter), name)))
+            return fmt::format("the script \"{}\", which is missing: write it, or take its name out of \"script\"",
+                               name);
     }
     return "";
 }
@@ -450,9 +470,11 @@ void Book::PackDefinition() {
                                               isKept ? "; readers keep what was published last" : "")});
     }
     std::map<std::string, std::string> older;
-    for (const Chapter& each : chapters) older.merge(each.texts.OlderVersions(!each.waits.empty()));
+    // A chapter without a file has the scripts of today.
+    const auto isKept = [this](const Chapter& each) { return !each.waits.empty() && drafts.contains(each.file); };
+    for (const Chapter& each : chapters) older.merge(each.texts.OlderVersions(isKept(each)));
     for (const Chapter& each : chapters)  // one may have begun as a copy of another, which is still today's
-        if (!each.IsWithdrawn() && each.waits.empty() && !each.texts.All().empty())
+        if (!each.IsWithdrawn() && !isKept(each) && !each.texts.All().empty())
             older.erase(each.texts.All().front().version);
     if (lastBook) std::ranges::move(EarlierScripts(*lastBook, older, assets), std::back_inserter(assets));
     PutPreview("book", PutBundle("book", std::move(assets)));

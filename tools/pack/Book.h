@@ -81,6 +81,7 @@ private:
     void ChooseTexts();
     std::string CopiedFrom(const Chapter& chapter, const core::Json& text) const;
     std::string LackOf(const Chapter& chapter) const;
+    std::string WaitsFor(const Chapter& chapter, const std::string& missed) const;
     void PlanPictures();
     void PackDefinition();
     void PackAudio();

@@ -139,6 +139,18 @@ class NextChapter(Editions):
         self.assertEqual(world.complaints(), [])
 
 
+    def test_a_text_that_waits_for_its_mend_has_the_scripts_of_then(self):
+        two = chapter(line("Two", pre=[call("hasKey")], elne="end"))
+        common = "tab = { }\nfunction hasKey() { return true }"
+        self.write("tale", chapter(line("One")), two, files={"scripts/common.txt": common})
+        self.publish()
+        (self.folder / "edition-0").rename(self.folder / "edition-1")  # in whose place the next one comes
+        broken = two.replace("hasKey", "ownsKey") + "}"
+        self.write("tale", chapter(line("One")), broken, files={"scripts/common.txt": common.replace("hasKey", "ownsKey")})
+        world = self.read(f"{self.publish()}{enter('tale')}read\n{NEXT_CHAPTER}read\n")
+        self.assertEqual(world.texts(), ["One", "Two"])
+
+
 class ReaderBetweenChapters(Editions):
     def publish_chapters(self, *names):
         self.write("tale", *(chapter(line(each)) for each in names), tickets=1,

@@ -4,6 +4,7 @@
 #include "app/Config.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/VexTimer.h"
+#include "core/Digest.h"
 #include "core/Disk.h"
 #include "core/Enum.h"
 #include "core/Files.h"
@@ -22,6 +23,7 @@
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/BookPlotLookBackLogic.h"
+#include "story/player/OpenBook.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
@@ -201,13 +203,20 @@ void GameLogic::DownloadBookCompareFileCompleted() { RunPart(FetchBook()); }
 
 // --- The chapter's text, and what its first lines show
 
+// A text that waits for its mend goes on with the scripts of then.
+static bool HasOtherCommon() {
+    const auto common = ZelResourceManager::GetScriptFile(ChapterInfo::loadScriptCommon);
+    return common && openBook.commonNow != 0 && openBook.commonNow != core::Crc32(common->text);
+}
+
 static engine::Routine ReadChapter() {
     GameLogic::process = 0.11f;
     Tick("LoadBookInfoCompleted");
     if (!ZelResourceManager::bookInfoObject) co_return;
     // The publisher has replaced something of the book since it was opened. What belongs together is opened together:
     // all of it anew, as for a reader who comes back.
-    if (GameLogic::inGameNextChapter && ZelResourceManager::IsOfOldEdition()) co_return session::OpenAgain();
+    if (GameLogic::inGameNextChapter && (ZelResourceManager::IsOfOldEdition() || HasOtherCommon()))
+        co_return session::OpenAgain();
     co_await Pause(kAfterFile);
 
     GameLogic::process = 0.13f;
