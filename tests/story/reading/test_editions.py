@@ -140,7 +140,7 @@ class NextChapter(Editions):
 
 
     def test_a_text_that_waits_for_its_mend_has_the_scripts_of_then(self):
-        two = chapter(line("Two", pre=[call("hasKey")], elne="end"))
+        two = chapter(line("Two"), line("The door opens", pre=[call("hasKey")], elne="end"))
         common = "tab = { }\nfunction hasKey() { return true }"
         self.write("tale", chapter(line("One")), two, files={"scripts/common.txt": common})
         self.publish()
@@ -148,7 +148,7 @@ class NextChapter(Editions):
         broken = two.replace("hasKey", "ownsKey") + "}"
         self.write("tale", chapter(line("One")), broken, files={"scripts/common.txt": common.replace("hasKey", "ownsKey")})
         world = self.read(f"{self.publish()}{enter('tale')}read\n{NEXT_CHAPTER}read\n")
-        self.assertEqual(world.texts(), ["One", "Two"])
+        self.assertEqual(world.texts(), ["One", "Two", "The door opens"])
 
 
 class ReaderBetweenChapters(Editions):
