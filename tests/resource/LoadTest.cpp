@@ -490,11 +490,12 @@ TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
         {"NoBlockOfRow", "<PhoneDynamicUI><Use template='x' name='post' isTemplate='true'/></PhoneDynamicUI>", false},
         {"NoBlock", "<UITips><Use template='x' name='tips'/></UITips>", false},
         {"AnothersBlock", "<UITips><Use template='tip' name='tips'/></UITips>", false},
+        {"Misspelt", "<UITips><Label name='tisp'/></UITips>", false},
+        {"Picture", "<UITips><Image name='tips'/></UITips>", false},
 
-        {"Less", "<UITips><Object/></UITips>", true},
-        {"Picture", "<UITips><Image name='tips'/></UITips>", true},
+        {"Less", "<UITips unbound='tips'><Object/></UITips>", true},
         {"Newer", "<UITips><Newer/><Label name='tips' newer='1'/></UITips>", true},
-        {"Unbound", "<PhoneDynamicUI unbound='post'><Object/></PhoneDynamicUI>", true},
+        {"Unbound", "<PhoneDynamicUI unbound='post content'><Object/></PhoneDynamicUI>", true},
         {"OfAScript", "<UIBase><Object/></UIBase>", true},
     };
     Ship("layouts/story/Letter.xml", "<LetterUI><Object/></LetterUI>");

@@ -98,7 +98,7 @@ TEST_F(PackTest, WhatTheAppCouldNotUseIsNotPublished) {
         {"scripts/hotfix/main.script", "var a = 1\nfunction f() {", "main.script: main Line:2 "},
         {"layouts/UIMail #2.xml", "<Object/>", "UIMail #2.xml: no app can fetch"},
         {"layouts/UIMail_temp.xml", "<Object/>", "UIMail_temp.xml: no app can fetch"},
-        {"layouts/today/UIMail.xml", "<Object/>", "UIMail.xml: the app knows it as \"UIMail\", like another file"},
+        {"layouts/today/UIMail.xml", "<Object/>", "UIMail.xml: the app knows it as \"UIMail\", like /"},
     };
     const int version = Version();
     for (const auto& [file, content, told] : slips) {

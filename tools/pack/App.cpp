@@ -8,6 +8,7 @@
 #include <map>
 #include <pugixml.hpp>
 #include <stdexcept>
+#include <tuple>
 
 #include "core/Colors.h"
 #include "core/Digest.h"
@@ -73,6 +74,7 @@ struct App {
 App Collect(const fs::path& assets) {
     App app;
     auto& bundles = app.bundles;
+    std::map<std::tuple<std::string, std::string, AssetType>, fs::path> files;
     constexpr auto kFollow = fs::directory_options::follow_directory_symlink;
     for (fs::recursive_directory_iterator each(assets, kFollow), end; each != end; ++each) {
         const fs::path& path = each->path();
@@ -88,10 +90,10 @@ App Collect(const fs::path& assets) {
             Refuse(file, "no app can fetch a file of this name; call it by letters and digits, or take it away");
         BundleWriter& bundle = bundles[place->bundle];
         bundle.name = place->bundle;
-        const auto isSame = [&](const auto& other) { return other.name == place->asset && other.type == place->type; };
-        if (std::ranges::any_of(bundle.assets, isSame))
-            Refuse(file, fmt::format("the app knows it as \"{}\", like another file; rename one, or take it away",
-                                     place->asset));
+        const auto [first, isNew] = files.emplace(std::tuple(place->bundle, place->asset, place->type), file);
+        if (!isNew)
+            Refuse(file, fmt::format("the app knows it as \"{}\", like {}; rename one, or take it away", place->asset,
+                                     Shown(first->second)));
         const bool isText = place->type != AssetType::Texture && place->type != AssetType::Audio;
         bundle.assets.push_back({place->asset, place->type, isText ? ReadChecked(file) : ReadFile(file)});
         // Its folder tells when a file beside it was removed.

@@ -181,7 +181,11 @@ std::string PrivateKey(const fs::path& keys, const fs::path& app) {
                             secret, known ? "is another key" : "is missing", app.native()));
     // The private one last: once it is there, the pair counts as made.
     WriteIfChanged(keys / "publisher.key", core::ToBase64(pair.publicKey) + "\n");
-    if (!known) Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
+    if (!known) {
+        Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
+        fmt::print("{} has a new pair of keys: only apps that know its publisher.key open what it signs\n",
+                   keys.native());
+    }
     return pair.privateKey;
 }
 

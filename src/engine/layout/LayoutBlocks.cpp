@@ -206,8 +206,6 @@ LayoutElement LayoutReader::Block(LayoutElement& use) {
                              std::make_move_iterator(use.children.end()));
     made.clips.insert(made.clips.end(), use.clips.begin(), use.clips.end());
     made.place = use.place;
-    made.blocks = std::move(use.blocks);
-    made.blocks.push_back(*block);
     return made;
 }
 

@@ -426,15 +426,6 @@ std::vector<std::size_t> LayoutReader::NodesFor(std::size_t view, std::string_vi
     return found;
 }
 
-// What was taken away on purpose is not: something unseen stands in for it. But nothing can for rows, which have no
-// `target`, and a part that is there was meant to work.
-bool LayoutReader::IsMissed(std::size_t node, const core::Type* target) const {
-    if (!target) return node == Tree::kNone || tree->nodes[node].placeholder;
-    if (node == Tree::kNone || Offers(tree->nodes[node], *target)) return false;
-    const auto isReplaced = [&](const std::string& block) { return StandInFor(block).has_value(); };
-    return tree->nodes[node].placeholder || std::ranges::any_of(elements[node]->blocks, isReplaced);
-}
-
 void LayoutReader::BindField(std::size_t index, Tree::Part& part, const core::Member& field,
                              const LayoutElement& element) {
     const bool list = field.type().kind == core::Kind::Array;
@@ -450,7 +441,8 @@ void LayoutReader::BindField(std::size_t index, Tree::Part& part, const core::Me
     for (std::size_t place = 0; place < found.size(); ++place) {
         std::size_t node = found[place];
         const std::string name = field.name + (found.size() > 1 ? "[" + std::to_string(place) + "]" : "");
-        if (needed && IsMissed(node, target))
+        const bool isThere = node != Tree::kNone && !tree->nodes[node].placeholder;
+        if (needed && !(isThere && (!target || Offers(tree->nodes[node], *target))))
             Refuse(node == Tree::kNone ? element : *elements[node],
                    std::string(part.type->name) + " cannot do without \"" + name + '"');
         if (node == Tree::kNone) {

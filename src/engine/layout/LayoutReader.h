@@ -49,7 +49,6 @@ private:
                       const core::Type& type, std::string_view path);
     void SetPlace(const LayoutElement& element, Tree::Node& node);
     void BindFields(std::size_t node);
-    bool IsMissed(std::size_t node, const core::Type* target) const;
     void BindField(std::size_t node, Tree::Part& part, const core::Member& field, const LayoutElement& element);
     std::vector<std::size_t> NodesFor(std::size_t view, std::string_view field, bool list, bool rows) const;
     std::size_t FindNode(std::size_t from, std::string_view path) const;

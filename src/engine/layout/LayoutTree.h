@@ -20,9 +20,8 @@ struct LayoutElement {
     std::vector<std::pair<std::string, std::string>> attributes;
     std::vector<LayoutElement> children;
     std::vector<std::shared_ptr<const Clip>> clips;
-    std::vector<std::string> blocks;  // that it was made of, the outermost first
-    std::string place;                // "UIMail.xml:12", or "UIMail.xml:12 (blocks/tab.xml:4)"
-    bool broken = false;              // it was reported, and a placeholder stands in its place
+    std::string place;    // "UIMail.xml:12", or "UIMail.xml:12 (blocks/tab.xml:4)"
+    bool broken = false;  // it was reported, and a placeholder stands in its place
 
     const std::string* Find(std::string_view name) const;
     void Set(const std::string& name, const std::string& value);

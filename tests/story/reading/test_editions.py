@@ -138,7 +138,6 @@ class NextChapter(Editions):
         self.assertEqual([each["diamond"] for each in world.received(1030)], [5])
         self.assertEqual(world.complaints(), [])
 
-
     def test_a_text_that_waits_for_its_mend_has_the_scripts_of_then(self):
         two = chapter(line("Two"), line("The door opens", pre=[call("hasKey")], elne="end"))
         common = "tab = { }\nfunction hasKey() { return true }"
