@@ -495,7 +495,7 @@ TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
 
         {"Less", "<UITips unbound='tips'><Object/></UITips>", true},
         {"Newer", "<UITips><Newer/><Label name='tips' newer='1'/></UITips>", true},
-        {"Unbound", "<PhoneDynamicUI unbound='post content'><Object/></PhoneDynamicUI>", true},
+        {"Unbound", "<PhoneDynamicUI unbound='post content scroll'><Object/></PhoneDynamicUI>", true},
         {"OfAScript", "<UIBase><Object/></UIBase>", true},
     };
     Ship("layouts/story/Letter.xml", "<LetterUI><Object/></LetterUI>");
