@@ -355,15 +355,16 @@ std::string Book::CopiedFrom(const Chapter& chapter, const Json& text) const {
 }
 
 // What the chapter's new text needs and the folder does not give; empty: nothing. What it has always done without is no
-// reason to wait.
+// reason to wait, nor are scripts that nobody has begun.
 std::string Book::LackOf(const Chapter& chapter) const {
     if (!hasPeople) return "info.json";
     if (edition.GetInt("readType") == 1) return "";  // it runs no scripts
+    const bool hasScripts = IsThere(folder / "scripts");
     for (const std::string& name : {std::string(kCommonScript), OwnScript(chapter.written)}) {
         if (name.empty() || std::ranges::count(scripts, name, &BundleWriter::Asset::name)) continue;
         if (HasFile(folder / "scripts", name)) return fmt::format("the script \"{}\", which cannot be read", name);
         const bool wasOut = lastBook && lastBook->Find(name, AssetType::Text);
-        if (Loads(chapter.written, name) && (wasOut || !Loads(LastText(chapter), name)))
+        if (Loads(chapter.written, name) && (wasOut || (hasScripts && !Loads(LastText(chapter), name))))
             return fmt::format("the script \"{}\", which is missing: write it, or take its name out of \"script\"",
                                name);
     }
