@@ -13,7 +13,6 @@
 #include "core/Digest.h"
 #include "core/Files.h"
 #include "core/FolderLock.h"
-#include "core/Utf.h"
 #include "pictures/OnAllCores.h"
 
 namespace pack {

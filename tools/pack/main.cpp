@@ -20,8 +20,9 @@ pack books CONTENT KEYS DRAWINGS BOOKS...
     packed is named and left out, and so is a chapter's new text that needs it; the status is then 3.
 pack publish ASSETS CONTENT KEYS
     Every bundle of the app from the folder assets/ of a build, which has the drawn art too, with their list, in
-    CONTENT, here the folder android/UI_10013 of the content server, all of it signed. What has not changed is left as it is. The list's version is the time of the last
-    change, so it rises with every change and only then. While one file is broken, nothing is published.
+    CONTENT, here the folder android/UI_10013 of the content server, all of it signed. What has not changed is left as
+    it is. The list's version is the time of the last change, so it rises with every change and only then. While one
+    file is broken, nothing is published.
 pack add BASE CONTENT KEYS DRAWINGS BOOKS...
     Like "books", into a folder that the server puts in front of BASE: its lists name the files of both.
     --common FILE before CONTENT or BASE is the script gameCommon, whose functions every book may use.
