@@ -334,10 +334,12 @@ class Packing(unittest.TestCase):
         self.write("new", {"book.json": "{}", "chapters/1.json": CHAPTER})  # its scripts are not begun
         self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open teh door!")})
         self.pack()
-        self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open the door!"), "scripts/common.txt": "{", "info.json": "{"})
+        self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open the door!"), "scripts/common.txt": "{", "info.json": "{",
+                            "scripts/mine.txt": "begin()"})
         self.pack(status=3)
         self.assertEqual(len(self.texts(1)), 2)
         self.assertNotIn("it waits", self.told)
+        self.assertNotIn(b"begin()", (self.content / "android/BOOK_10017/bookdata/tide/book").read_bytes())  # new in common
         for name in "common", "mine":  # which the story no longer needs
             (self.folder / f"shelf/tide/scripts/{name}.txt").unlink()
         self.write("tide", {"chapters/1.json": '{"content": [{"m": "Nobody calls"}]}', "info.json": BOOK["info.json"]})

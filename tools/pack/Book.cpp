@@ -459,7 +459,10 @@ std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs:
 
 void Book::PackDefinition() {
     Assets assets{{"info", AssetType::Data, definition.ToJson()}};
-    assets.insert(assets.end(), scripts.begin(), scripts.end());
+    // While common cannot be read, the others stay, too: they may call what is new in it.
+    if (!HasFile(folder / "scripts", kCommonScript) ||
+        std::ranges::count(scripts, kCommonScript, &BundleWriter::Asset::name))
+        assets.insert(assets.end(), scripts.begin(), scripts.end());
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
     std::string told;
     for (const auto& [script, chapter] : proofreader->Scripts()) {
