@@ -318,7 +318,9 @@ void Book::ChooseTexts() {
                 const Json text = ReadChapter(draft->second.text, each);
                 if (const std::string other = CopiedFrom(each, text); !other.empty())
                     throw std::runtime_error(
-                        fmt::format("it has the text of chapters/{}.json now, so readers keep its last one", other));
+                        fmt::format("it has the text of chapters/{}.json now, so readers keep its last one; if both "
+                                    "shall have it, change a letter in one",
+                                    other));
                 each.written = text;
             });
         each.waits = WaitsFor(each, missed);
