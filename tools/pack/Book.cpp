@@ -249,7 +249,8 @@ void Book::FindChapters() {
          FilesIn(folder / "chapters", IsChapter, "chapter (.json, named by letters, digits, - and _)")) {
         Draft& draft = drafts[ChapterName(each)];
         draft.path = each;
-        Try(each, [&] { draft.text = ReadText(each), draft.changedAt = ChangedAt(each); });
+        // What came without a date is of 1970, and was read all the same.
+        Try(each, [&] { draft.text = ReadText(each), draft.changedAt = std::max(ChangedAt(each), std::int64_t{1}); });
     }
     for (const fs::path& each : Inside(folder / "chapters"))  // of two with one name, neither is taken
         if (IsChapter(each) && drafts[ChapterName(each)].path != each) drafts[ChapterName(each)] = {};
