@@ -288,7 +288,7 @@ class Packing(unittest.TestCase):
         plain = CHAPTER.replace(', "mine"', "")
         story = {"chapters/1.json": plain, "chapters/3.json": CHAPTER, "chapters/4.json": plain,
                  "book.json": json.dumps({"chapters": [{"file": each} for each in "1234"]}),
-                 "chapters/5-later.json": "{", "scripts/later.txt": "{"}  # drafts hold nothing up
+                 "chapters/5-later.json": "{", "scripts/later.txt": "{", "scripts/mine.txt~": ""}  # drafts hold nothing up
         outside = self.folder / "common.txt"
         outside.write_text("tab = { }")
         for name, broken, out, waits in (

@@ -60,8 +60,9 @@ bool IsThere(const fs::path& path) {  // whatever it is, also a link to itself
     std::error_code unknown;
     return fs::exists(fs::symlink_status(path, unknown));
 }
-bool HasFile(const fs::path& folder, const std::string& name) {  // with any ending, whole or not
-    return std::ranges::any_of(Inside(folder), [&name](const fs::path& each) { return each.stem() == name; });
+bool HasFile(const fs::path& folder, const std::string& name) {  // with any ending but an editor's, whole or not
+    const auto isIts = [&name](const fs::path& each) { return each.stem() == name && !each.native().ends_with('~'); };
+    return std::ranges::any_of(Inside(folder), isIts);
 }
 
 // It becomes part of an address, of a file's name and of an element's.
