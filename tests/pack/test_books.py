@@ -331,7 +331,7 @@ class Packing(unittest.TestCase):
         self.assertEqual(len(self.texts(1)), 2)
 
     def test_who_lacks_nothing_waits_for_nothing(self):
-        self.write("new", {"book.json": "{}", "chapters/1.json": CHAPTER})  # its scripts are not begun
+        self.write("new", {"book.json": "{}", "chapters/1.json": CHAPTER, "scripts/.kept": ""})  # its scripts are not begun
         self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open teh door!")})
         self.pack()
         self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open the door!"), "scripts/common.txt": "{", "info.json": "{",

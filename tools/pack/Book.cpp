@@ -363,7 +363,7 @@ std::string Book::CopiedFrom(const Chapter& chapter, const Json& text) const {
 std::string Book::LackOf(const Chapter& chapter) const {
     if (!hasPeople) return "info.json";
     if (edition.GetInt("readType") == 1) return "";  // it runs no scripts
-    const bool hasScripts = IsThere(folder / "scripts");
+    const bool hasScripts = !Inside(folder / "scripts").empty();
     for (const std::string& name : {std::string(kCommonScript), OwnScript(chapter.written)}) {
         if (name.empty() || std::ranges::count(scripts, name, &BundleWriter::Asset::name)) continue;
         if (HasFile(folder / "scripts", name)) return fmt::format("the script \"{}\", which cannot be read", name);
