@@ -179,8 +179,10 @@ std::string PrivateKey(const fs::path& keys, const fs::path& app) {
                             "and try again. Readers then need an app whose publisherKey is the new publisher.key, and "
                             "open no book before",
                             secret, known ? "is another key" : "is missing", app.native()));
-    // The private one last: once it is there, the pair counts as made.
-    WriteIfChanged(keys / "publisher.key", core::ToBase64(pair.publicKey) + "\n");
+    // The private one last: once it is there, the pair counts as made. A build machine may have that alone, and only to
+    // read.
+    if (::access(keys.c_str(), W_OK) == 0)
+        WriteIfChanged(keys / "publisher.key", core::ToBase64(pair.publicKey) + "\n");
     if (!known) {
         Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
         fmt::print("{} has a new pair of keys: only apps that know its publisher.key open what it signs\n",
