@@ -497,6 +497,7 @@ TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
         {"Newer", "<UITips><Newer/><Label name='tips' newer='1'/></UITips>", true},
         {"Unbound", "<PhoneDynamicUI unbound='post content scroll'><Object/></PhoneDynamicUI>", true},
         {"OfAScript", "<UIBase><Object/></UIBase>", true},
+        {"Copied", "<UITips name='LetterUI'><Label name='tips'/></UITips>", true},
     };
     Ship("layouts/story/Letter.xml", "<LetterUI><Object/></LetterUI>");
     for (const auto& [name, downloaded, isTaken] : cases) {

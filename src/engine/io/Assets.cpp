@@ -312,8 +312,7 @@ bool Assets::BeginsAnother(std::string_view layout, std::string_view element) co
     const auto begins = [&](const std::string& path) {
         pugi::xml_document document;
         document.load_string(ReadShipped(path).value_or("").c_str());
-        const pugi::xml_node first = document.document_element();
-        return first.attribute("name").as_string(first.name()) == element;
+        return document.document_element().name() == element;
     };
     const std::string own = LayoutPath(layout);
     const auto isOther = [&](const auto& each) { return begins(each.first); };

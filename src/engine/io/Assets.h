@@ -47,7 +47,7 @@ public:
     std::shared_ptr<const LayoutFile> GetLayout(std::string_view name);
     // The one that came with the app, made of the blocks and colours that came with it, whatever was downloaded.
     std::shared_ptr<const LayoutFile> GetShippedLayout(std::string_view name);
-    // Another layout that came with the app has this name for its first element, and that of this one has not.
+    // Another layout that came with the app begins with such an element, as <UIMail>, and this one does not.
     bool BeginsAnother(std::string_view layout, std::string_view element) const;
     // A file by its path below the folder; a layout by its KnownPath.
     std::optional<std::string> Read(std::string_view path) const;
