@@ -429,9 +429,10 @@ class Packing(unittest.TestCase):
         for held, photo in enumerate(lying, 1):
             self.write("tide", {f"atlases/maze/photo{held}.png": png(photo, held),
                                 f"atlases/maze/drawing{held}.svg": within(png(photo, held))})
-        self.write("tide", {"atlases/maze/empty.svg": PLACE})
+        web = base64.b64decode("UklGRh4AAABXRUJQVlA4TBEAAAAvBcABAAfQ//73v/+BiOh/AAA=")  # a white WebP
+        self.write("tide", {"atlases/maze/empty.svg": PLACE, "atlases/maze/web1.svg": within(web)})
         self.pack()
-        for kind in "photo", "drawing":
+        for kind in "photo", "drawing", "web":
             shown = {path.read_bytes() for path in self.content.glob(f"maze/{kind}?.png")}
             self.assertEqual(len(shown), 1, kind)
             self.assertNotIn((self.content / "maze/empty.png").read_bytes(), shown)

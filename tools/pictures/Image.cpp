@@ -190,8 +190,8 @@ static std::string ToBase64(const std::string& bytes) {
     return Owned<gchar>(g_base64_encode(reinterpret_cast<const guchar*>(bytes.data()), bytes.size())).get();
 }
 
-// The library that draws takes a picture within the file as it lies, at any width and height, but with no more than 10
-// million letters, and only when its address names the right kind, or none.
+// The library that draws takes no WebP. It takes any other picture within the file as it lies, at any width and height,
+// but with no more than 10 million letters, and only when its address names the right kind, or none.
 static std::string WithPicturesToDraw(std::string text) {
     constexpr std::string_view kMark = ";base64,";
     constexpr std::size_t kMostBytes = 7'000'000;
@@ -212,9 +212,9 @@ static std::string WithPicturesToDraw(std::string text) {
         std::string picture(bytes.get(), size);
         if (!engine::PictureFile::IsBegunBy(picture)) continue;
         const Image image = Image::Decode(picture);
-        const bool isLarge = picture.size() > kMostBytes;
-        if (isLarge || !Image::IsUpright(picture))
-            picture = IsJpeg(picture) || (isLarge && image.Opaque()) ? image.Jpeg(kQuality) : image.Png();
+        const bool isRefused = picture.size() > kMostBytes || picture.starts_with("RIFF");
+        if (isRefused || !Image::IsUpright(picture))
+            picture = IsJpeg(picture) || (isRefused && image.Opaque()) ? image.Jpeg(kQuality) : image.Png();
         text.replace(begin, end - begin, std::string(kMark) + ToBase64(picture));
         at = begin + kMark.size();
     }
