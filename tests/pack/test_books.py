@@ -430,9 +430,11 @@ class Packing(unittest.TestCase):
             self.write("tide", {f"atlases/maze/photo{held}.png": png(photo, held),
                                 f"atlases/maze/drawing{held}.svg": within(png(photo, held))})
         web = base64.b64decode("UklGRh4AAABXRUJQVlA4TBEAAAAvBcABAAfQ//73v/+BiOh/AAA=")  # a white WebP
-        self.write("tide", {"atlases/maze/empty.svg": PLACE, "atlases/maze/web1.svg": within(web)})
+        one = within(png([os.urandom(2000) for _ in range(2000)]))  # with 4 MB
+        self.write("tide", {"atlases/maze/empty.svg": PLACE, "atlases/maze/web1.svg": within(web),
+                            "atlases/maze/two1.svg": one.replace("</svg>", one[one.index("<image"):])})
         self.pack()
-        for kind in "photo", "drawing", "web":
+        for kind in "photo", "drawing", "web", "two":
             shown = {path.read_bytes() for path in self.content.glob(f"maze/{kind}?.png")}
             self.assertEqual(len(shown), 1, kind)
             self.assertNotIn((self.content / "maze/empty.png").read_bytes(), shown)

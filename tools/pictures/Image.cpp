@@ -196,6 +196,9 @@ static std::string WithPicturesToDraw(std::string text) {
     constexpr std::string_view kMark = ";base64,";
     constexpr std::size_t kMostBytes = 7'000'000;
     constexpr int kQuality = 95;  // what is drawn is written once more
+    // The letters of all pictures count together, unless the reader finds a gap between them that is longer than the
+    // 4,000 letters that it takes at a time.
+    constexpr std::size_t kGap = 8'000;
     for (std::size_t at = 0; (at = text.find(kMark, at)) != text.npos;) {
         const std::size_t begin = text.rfind(':', at) + 1;
         at += kMark.size();
@@ -216,7 +219,8 @@ static std::string WithPicturesToDraw(std::string text) {
         if (isRefused || !Image::IsUpright(picture))
             picture = IsJpeg(picture) || (isRefused && image.Opaque()) ? image.Jpeg(kQuality) : image.Png();
         text.replace(begin, end - begin, std::string(kMark) + ToBase64(picture));
-        at = begin + kMark.size();
+        text.insert(text.rfind('<', begin), kGap, ' ');
+        at = begin + kGap + kMark.size();
     }
     return text;
 }
