@@ -194,7 +194,7 @@ static std::string ToBase64(const std::string& bytes) {
 // but with no more than 10 million letters, and only when its address names the right kind, or none.
 static std::string WithPicturesToDraw(std::string text) {
     constexpr std::string_view kMark = ";base64,";
-    constexpr std::size_t kMostBytes = 7'000'000;
+    constexpr std::size_t kMostBytes = 7'490'000;
     constexpr int kQuality = 95;  // what is drawn is written once more
     // The letters of all pictures count together, unless the reader finds a gap between them that is longer than the
     // 4,000 letters that it takes at a time.
@@ -218,6 +218,8 @@ static std::string WithPicturesToDraw(std::string text) {
         const bool isRefused = picture.size() > kMostBytes || picture.starts_with("RIFF");
         if (isRefused || !Image::IsUpright(picture))
             picture = IsJpeg(picture) || (isRefused && image.Opaque()) ? image.Jpeg(kQuality) : image.Png();
+        if (picture.size() > kMostBytes)
+            throw std::runtime_error("a picture within it has more than 7 MB: save that one with fewer pixels");
         text.replace(begin, end - begin, std::string(kMark) + ToBase64(picture));
         text.insert(text.rfind('<', begin), kGap, ' ');
         at = begin + kGap + kMark.size();
