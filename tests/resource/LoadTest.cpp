@@ -489,6 +489,7 @@ TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
         {"NoRow", "<PhoneDynamicUI><Object name='post'/></PhoneDynamicUI>", false},
         {"NoBlockOfRow", "<PhoneDynamicUI><Use template='x' name='post' isTemplate='true'/></PhoneDynamicUI>", false},
         {"NoBlock", "<UITips><Use template='x' name='tips'/></UITips>", false},
+        {"NoBlockOfNoField", "<UITips><Use template='x'/><Label name='tips'/></UITips>", false},
         {"AnothersBlock", "<UITips><Use template='tip' name='tips'/></UITips>", false},
         {"Misspelt", "<UITips><Label name='tisp'/></UITips>", false},
         {"Picture", "<UITips><Image name='tips'/></UITips>", false},

@@ -220,6 +220,7 @@ void LayoutReader::Expand(LayoutElement& element, int depth, int blocksAround) {
     } catch (const TooLarge&) {
         throw;
     } catch (const std::exception& error) {
+        Refuse(element, error.what());
         Warn(element, error.what());
         element.broken = true;
         return;
