@@ -147,6 +147,12 @@ TEST_F(PackTest, OnlyTheKeysOfWhatIsOutSignTheNextEdition) {
     Files::Remove(content);
     EXPECT_TRUE(Pack(content));
     EXPECT_NE(Files::Read(open), knownOpen);
+
+    // Where content lies, everybody could read them.
+    Files::Remove(keys);
+    fs::rename(content, keys);
+    EXPECT_FALSE(Pack(content));
+    EXPECT_FALSE(Files::Exists(own));
 }
 
 // The app itself ships none of this.

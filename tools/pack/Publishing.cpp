@@ -167,18 +167,20 @@ std::string PrivateKey(const fs::path& keys, const fs::path& app) {
         pair.publicKey = core::Ed25519::PublicKeyOf(pair.privateKey);
         if (pair.publicKey.empty()) throw std::runtime_error(secret + " is no key");
     } else {
+        if (fs::exists(keys / "android"))
+            throw std::runtime_error(keys.native() + " has what everybody can fetch: let the keys lie elsewhere");
         pair = core::Ed25519::MakeKeys();
     }
     Resource::PublisherKey::Trust(pair.publicKey);
     // The first comes with the app's bundles, the other with the books.
     for (const char* each : {"android", kMazeBundle})
         if (IsSignedByOthers(app / each))
-            throw std::runtime_error(
-                fmt::format("{0} {1}. Readers' apps open only what the key of {2} has signed: bring that file from the "
-                            "computer that published last. If it is lost, or you only try the program out, delete {2} "
-                            "and try again. Readers then need an app whose publisherKey is the new publisher.key, and "
-                            "open no book before",
-                            secret, known ? "is another key" : "is missing", app.native()));
+            throw std::runtime_error(fmt::format(
+                "{0} {1}. Readers' apps open only what the key that they know has signed: bring that file "
+                "from the computer that published last. If you have, or it is lost, or you only try the "
+                "program out, delete {2} and try again. When it is lost, readers need an app whose "
+                "publisherKey is the new publisher.key, and open no book before",
+                secret, known ? "is another key than that of " + app.native() : "is missing", app.native()));
     // The private one last: once it is there, the pair counts as made. A build machine may have that alone, and only to
     // read.
     if (::access(keys.c_str(), W_OK) == 0)
