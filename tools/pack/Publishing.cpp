@@ -187,8 +187,10 @@ std::string PrivateKey(const fs::path& keys, const fs::path& app) {
         WriteIfChanged(keys / "publisher.key", core::ToBase64(pair.publicKey) + "\n");
     if (!known) {
         Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
-        fmt::print("{} has a new pair of keys: only apps that know its publisher.key open what it signs\n",
-                   keys.native());
+        fmt::print(
+            "{} has a new pair of keys, for a first edition. If readers have one already, bring the keys and the "
+            "content of that one here\n",
+            keys.native());
     }
     return pair.privateKey;
 }
