@@ -432,9 +432,10 @@ class Packing(unittest.TestCase):
         web = base64.b64decode("UklGRh4AAABXRUJQVlA4TBEAAAAvBcABAAfQ//73v/+BiOh/AAA=")  # a white WebP
         one = within(png([os.urandom(2000) for _ in range(2000)]))  # with 4 MB
         self.write("tide", {"atlases/maze/empty.svg": PLACE, "atlases/maze/web1.svg": within(web),
+                            "atlases/maze/large1.svg": within(png([os.urandom(3000) for _ in range(3000)])),
                             "atlases/maze/two1.svg": one.replace("</svg>", one[one.index("<image"):])})
         self.pack()
-        for kind in "photo", "drawing", "web", "two":
+        for kind in "photo", "drawing", "web", "two", "large":
             shown = {path.read_bytes() for path in self.content.glob(f"maze/{kind}?.png")}
             self.assertEqual(len(shown), 1, kind)
             self.assertNotIn((self.content / "maze/empty.png").read_bytes(), shown)

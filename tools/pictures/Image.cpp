@@ -218,6 +218,9 @@ static std::string WithPicturesToDraw(std::string text) {
         const bool isRefused = picture.size() > kMostBytes || picture.starts_with("RIFF");
         if (isRefused || !Image::IsUpright(picture))
             picture = IsJpeg(picture) || (isRefused && image.Opaque()) ? image.Jpeg(kQuality) : image.Png();
+        // That can be larger than what the camera wrote.
+        for (int quality = kQuality; IsJpeg(picture) && picture.size() > kMostBytes && quality > 50;)
+            picture = image.Jpeg(quality -= 10);
         if (picture.size() > kMostBytes)
             throw std::runtime_error("a picture within it has more than 7 MB: save that one with fewer pixels");
         text.replace(begin, end - begin, std::string(kMark) + ToBase64(picture));
