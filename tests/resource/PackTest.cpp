@@ -144,6 +144,7 @@ TEST_F(PackTest, OnlyTheKeysOfWhatIsOutSignTheNextEdition) {
 
     // Whoever has lost them for good begins anew, as they are told.
     Files::Remove(own);
+    Files::Write(keys + "/android/upload.jks", "a store's key");
     Files::Remove(content);
     EXPECT_TRUE(Pack(content));
     EXPECT_NE(Files::Read(open), knownOpen);

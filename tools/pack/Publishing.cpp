@@ -167,7 +167,8 @@ std::string PrivateKey(const fs::path& keys, const fs::path& app) {
         pair.publicKey = core::Ed25519::PublicKeyOf(pair.privateKey);
         if (pair.publicKey.empty()) throw std::runtime_error(secret + " is no key");
     } else {
-        if (fs::exists(keys / "android"))
+        // A store's keys may lie beside them, as android/upload.jks.
+        if (fs::is_regular_file(keys / "android") || fs::exists(keys / kAppFolder))
             throw std::runtime_error(keys.native() + " has what everybody can fetch: let the keys lie elsewhere");
         pair = core::Ed25519::MakeKeys();
     }
