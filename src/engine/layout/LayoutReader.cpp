@@ -448,8 +448,8 @@ void LayoutReader::BindField(std::size_t index, Tree::Part& part, const core::Me
         if (node == Tree::kNone) {
             if (!needed) continue;
             Warn(element, std::string(part.type->name) + " has a field \"" + name +
-                              "\", but nothing here has that name, so readers keep the layout that shipped. To take it "
-                              "away, put it into <Object active=\"false\">");
+                              "\", but nothing here has that name. If this is published, readers keep the layout that "
+                              "shipped. To take it away, put it into <Object active=\"false\">");
         } else if (target && !Offers(tree->nodes[node], *target)) {
             if (!tree->nodes[node].placeholder)
                 Warn(*elements[node], "\"" + name + "\" must be a " + std::string(target->name));
