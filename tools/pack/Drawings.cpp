@@ -28,7 +28,7 @@ bool IsSvg(const fs::path& file) { return EndsIn(file, {".svg"}); }
 // Rises whenever the same source would be drawn differently. Photos, and drawings that hold some, have one of their
 // own, since all others take minutes.
 int EditionOf(std::string_view source) {
-    return source.starts_with('<') && source.find(";base64,") == source.npos ? 1 : 2;
+    return source.starts_with('<') && source.find(";base64,") == source.npos ? 1 : 3;
 }
 
 }  // namespace
