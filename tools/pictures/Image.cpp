@@ -222,7 +222,7 @@ static std::string WithPicturesToDraw(std::string text) {
         for (int quality = kQuality; IsJpeg(picture) && picture.size() > kMostBytes && quality > 50;)
             picture = image.Jpeg(quality -= 10);
         if (picture.size() > kMostBytes)
-            throw std::runtime_error("a picture within it has more than 7 MB: save that one with fewer pixels");
+            throw std::runtime_error("a picture within it is too large to be drawn: save that one with fewer pixels");
         text.replace(begin, end - begin, std::string(kMark) + ToBase64(picture));
         text.insert(text.rfind('<', begin), kGap, ' ');
         at = begin + kGap + kMark.size();
