@@ -499,8 +499,10 @@ TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
         {"Unbound", "<PhoneDynamicUI unbound='post content scroll'><Object/></PhoneDynamicUI>", true},
         {"OfAScript", "<UIBase><Object/></UIBase>", true},
         {"Copied", "<UITips name='LetterUI'><Label name='tips'/></UITips>", true},
+        {"Plain", "<Object name='rain'><Label/></Object>", true},
     };
     Ship("layouts/story/Letter.xml", "<LetterUI><Object/></LetterUI>");
+    Ship("layouts/CameraNode.xml", "<Object name='CameraNode'/>");
     for (const auto& [name, downloaded, isTaken] : cases) {
         Ship(fmt::format("layouts/{}.xml", name), "<UITips panel.of='app'><Label name='tips'/></UITips>");
         Install(BundleWriter{.name = "ui/" + core::ToLower(name), .assets = {{name, AssetType::Layout, downloaded}}});

@@ -101,7 +101,8 @@ std::unique_ptr<LayoutFile::Tree> LayoutReader::Read(std::string_view xml) {
     // A view without fields may be a script's, which makes what it needs.
     if (root.children.empty() && (first.parts.empty() || std::ranges::any_of(first.parts, HasFields)))
         Refuse(root, "there is nothing in it");
-    if (first.name != name && Assets::Get().BeginsAnother(name, root.tag)) Refuse(root, "this is another layout");
+    if (root.tag != "Object" && first.name != name && Assets::Get().BeginsAnother(name, root.tag))
+        Refuse(root, "this is another layout");
     // Only now does every name have its object.
     for (std::size_t i = 0; i < tree->nodes.size(); ++i)
         for (auto& [attribute, text] : elements[i]->attributes) SetAttribute(*elements[i], i, attribute, text);
