@@ -363,7 +363,9 @@ std::string Book::CopiedFrom(const Chapter& chapter, const Json& text) const {
 std::string Book::LackOf(const Chapter& chapter) const {
     if (!hasPeople) return "info.json";
     if (edition.GetInt("readType") == 1) return "";  // it runs no scripts
-    const bool hasScripts = !Inside(folder / "scripts").empty();
+    const fs::path own = folder / "scripts";
+    std::error_code unknown;  // a broken link has hidden some
+    const bool hasScripts = !Inside(own).empty() || (IsThere(own) && !fs::is_directory(own, unknown));
     for (const std::string& name : {std::string(kCommonScript), OwnScript(chapter.written)}) {
         if (name.empty() || std::ranges::count(scripts, name, &BundleWriter::Asset::name)) continue;
         if (HasFile(folder / "scripts", name)) return fmt::format("the script \"{}\", which cannot be read", name);
