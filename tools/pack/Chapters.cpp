@@ -234,6 +234,9 @@ bool IsChapterName(std::string_view name) {
     });
 }
 
+std::string ChapterName(const fs::path& file) { return core::ToLower(file.stem().native()); }
+bool IsChapter(const fs::path& file) { return EndsIn(file, {".json"}) && IsChapterName(ChapterName(file)); }
+
 void AddTexts(const Json& value, std::set<std::string>& texts) {
     if (value.IsText()) texts.insert(core::ToLower(value.TextView()));
     for (const Json& each : value.Items()) AddTexts(each, texts);
@@ -264,6 +267,9 @@ Chapters ReadChapters(const Json& record, const fs::path& content) {
 }
 
 void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
+    for (const Chapter& last : known)  // whose texts may be damaged
+        for (Chapter& each : now)
+            if (each.id == last.id && last.record["texts"].Count() > 0) each.before = last.record;
     std::erase_if(known, [](const Chapter& each) { return each.texts.All().empty(); });
     for (const Chapter& each : known) {
         const auto isIts = [&](const Chapter& entry) { return entry.file == each.file || entry.id == each.id; };

@@ -18,25 +18,10 @@ namespace pack {
 
 // Of a chapter's file, in small letters and without ".json". It is the same on every system: letters, digits, - and _.
 bool IsChapterName(std::string_view name);
+bool IsChapter(const fs::path& file);
+std::string ChapterName(const fs::path& file);
 // One that is a number is itself, and any other has a number above all of these.
 std::int64_t NumberOf(const std::string& file);
-
-struct Chapter {
-    std::string file;      // its name, as above
-    std::int64_t id;       // by which its readers are known: NumberOf(file), or what book.json says
-    std::int64_t place;    // in the book; minus its id when it is withdrawn
-    core::Json record;     // what the edition says of it (Edition.h)
-    ChapterTexts texts;    // those that it has had; none while it is only announced
-    core::Json written{};  // what its file says today; null when it has none that can be read
-    std::string waits{};   // for what, so that its last text stays; empty: that of its file comes out
-
-    // Its texts stay for those who are in them, or in case it comes back.
-    bool IsWithdrawn() const { return place < 0; }
-};
-using Chapters = std::vector<Chapter>;  // in the order of book.json
-
-// All texts that a value holds, in small letters.
-void AddTexts(const core::Json& value, std::set<std::string>& texts);
 
 // The files in a book's folder "chapters", by their names as in Chapter::file.
 struct Draft {
@@ -45,6 +30,27 @@ struct Draft {
     std::int64_t changedAt = 0;  // 0 when it cannot be read
 };
 using Drafts = std::map<std::string, Draft>;
+
+struct Chapter {
+    std::string file;              // its name, as above
+    std::int64_t id;               // by which its readers are known: NumberOf(file), or what book.json says
+    std::int64_t place;            // in the book; minus its id when it is withdrawn
+    core::Json record;             // what the edition says of it (Edition.h)
+    ChapterTexts texts;            // those that it has had; none while it is only announced
+    core::Json before{};           // the last edition's record of it; null when readers have had no text
+    const Draft* draft = nullptr;  // its file; null when that is missing
+    core::Json written{};          // what its file says; null when that cannot be read
+    std::string waits{};           // for what; empty: what its file says comes out
+
+    bool IsNew() const { return before.IsNull(); }
+
+    // Its texts stay for those who are in them, or in case it comes back.
+    bool IsWithdrawn() const { return place < 0; }
+};
+using Chapters = std::vector<Chapter>;  // in the order of book.json
+
+// All texts that a value holds, in small letters.
+void AddTexts(const core::Json& value, std::set<std::string>& texts);
 
 // What the names of a chapter's texts begin with on the content server.
 std::string StemOf(const std::string& book, std::int64_t place);

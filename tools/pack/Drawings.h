@@ -22,7 +22,8 @@ public:
     };
 
     explicit Drawings(fs::path folder) : folder(std::move(folder)) {}
-    static bool IsPicture(const fs::path& file);
+    static constexpr const char* kKind = "picture (.svg, .png, .jpg)";
+    static bool IsPicture(const fs::path& file);  // of that kind
 
     // Both throw with the reason when the file cannot be drawn.
     std::string File(const fs::path& source, Form form) const;

@@ -55,9 +55,7 @@ std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
     return books;
 }
 
-// What no record names goes. What has just lost its name stays until the next run, since an app may have been told of
-// it.
-void RemoveUnnamed(const Editions& editions, const fs::path& content) {
+void DeleteUnnamed(const Editions& editions, const fs::path& content) {
     std::set<std::string> named{kPreviews};
     for (const auto& [id, record] : editions)
         for (const auto& [path, digest] : record["packed"]["files"].Members())
@@ -182,6 +180,17 @@ void LinkPlatforms(const fs::path& content) {
         }
 }
 
+void TakeOut(const std::string& id, const Json& record, const fs::path& content) {
+    Files::Remove(content / kEditions / (id + ".json"));
+    if (const std::string folder = record["packed"].GetText("folder"); Files::Exists(folder))
+        fmt::print("\"{}\" has left the library: {} has another \"bookId\" now, or was not named\n", id, folder);
+    else
+        fmt::print(
+            "\"{0}\" has left the library with its folder. If that only has another name now, write \"bookId\": "
+            "\"{0}\" into its book.json, and readers keep their places\n",
+            id);
+}
+
 bool Tell(const std::list<Book>& books, const Editions& base) {
     bool isWhole = true;
     for (const Book& book : books) {
@@ -212,7 +221,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     Book::Setup setup{content, key, Drawings(drawings), gameCommon, ReadEditions(content), {}};
     const Editions before = setup.editions, others = base.empty() ? Editions() : ReadEditions(base);
     const bool wasCutShort = Files::Exists(content / kWaiting);
-    RemoveUnnamed(before, content);
+    DeleteUnnamed(before, content);
 
     std::list<Book> books;
     for (const fs::path& folder : folders)
@@ -227,17 +236,8 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     const std::size_t packed = PackChanged(books, setup, others, base, editions);
     Files::Remove(content / kWaiting);
     fs::create_directory(content / kWaiting);  // as long as it is there, the map may lack places of what is out
-    for (const auto& [id, record] : before) {
-        if (editions.contains(id)) continue;
-        Files::Remove(content / kEditions / (id + ".json"));
-        if (const std::string folder = record["packed"].GetText("folder"); Files::Exists(folder))
-            fmt::print("\"{}\" has left the library: {} has another \"bookId\" now, or was not named\n", id, folder);
-        else
-            fmt::print(
-                "\"{0}\" has left the library with its folder. If that only has another name now, write "
-                "\"bookId\": \"{0}\" into its book.json, and readers keep their places\n",
-                id);
-    }
+    for (const auto& [id, record] : before)
+        if (!editions.contains(id)) TakeOut(id, record, content);
 
     Editions all = editions;
     all.insert(others.begin(), others.end());

@@ -1,0 +1,41 @@
+#pragma once
+
+// What the chapters of a book run on: its people and its scripts, which lie in one bundle. Who has begun a chapter may
+// finish its text after it has been rewritten, so the scripts of then lie there, too, for as long as they differ.
+
+#include <optional>
+
+#include "BookFiles.h"
+#include "BookFolder.h"
+#include "BookTexts.h"
+#include "Proofreading.h"
+#include "Wanted.h"
+
+namespace pack {
+
+class BookScripts {
+public:
+    BookScripts(BookFolder& folder, BookFiles& files, const core::Json& edition, const std::string& gameCommon);
+    // What a chapter's new text needs and the folder does not give; empty: nothing. `last` is the one that readers
+    // have.
+    std::string LackOf(const core::Json& text, const core::Json& last) const;
+    void Publish(const BookTexts& texts, const Wanted& wanted, const std::vector<std::string>& backgrounds);
+
+    core::Json people = core::Json::Object();  // what info.json says, or has said last
+    std::optional<Proofreader> proofreader;    // has learned both
+
+private:
+    bool TakeLastPeople();  // false when the last edition had none
+    bool IsRead(const std::string& script) const;
+    void TellMissing(const Chapters& chapters, const BookFiles::Assets& published);
+    BookFiles::Assets ScriptsOfThen(const BookTexts& texts, const BookFiles::Assets& published) const;
+
+    BookFolder& folder;
+    BookFiles& files;
+    const core::Json& edition;
+    const Resource::BundleRef lastBundle;  // null when there is none
+    bool lacksPeople = false;              // info.json cannot be read, or is missing and was there
+    BookFiles::Assets scripts;             // of the folder, as far as they can be read
+};
+
+}  // namespace pack

@@ -1,0 +1,40 @@
+#pragma once
+
+// What stays of a book's last edition although its folder does not give it. What is there and cannot be packed always
+// stays, and what is missing does for as long as a reader may ask for it:
+//
+//     pictures of the library                  for good: many sides ask for them
+//     the music of the cover                   while book.json names some
+//     backgrounds, figures, atlases, scripts   while a text names them in which a reader may be, an older one, too
+//     sounds, and single pictures of an atlas  while a file of today names them, or a text that stays meanwhile
+//     layers of a figure                       while its art.json names them (BookArt)
+//     people                                   until there is an info.json (BookScripts)
+
+#include <set>
+#include <string>
+
+#include "BookFiles.h"
+#include "BookTexts.h"
+
+namespace pack {
+
+class Wanted {
+public:
+    // `people` are those of info.json; null when there are none.
+    Wanted(const BookFiles& files, const BookTexts& texts, const core::Json& book, const core::Json& people);
+
+    bool HasFile(const fs::path& path) const;  // any but texts and the list, which are made anew
+    bool HasScript(const std::string& name) const { return IsIn(allTexts, name); }
+    // A sound, or a picture of an atlas, whose file would lie in `folder`.
+    bool HasSingle(const fs::path& folder, const std::string& name) const;
+
+private:
+    using Names = std::set<std::string>;  // in small letters
+    static bool IsIn(const Names& names, const std::string& name);
+
+    const BookFiles& files;
+    const bool hasMusic;
+    Names today, allTexts;  // what the files of today name, and with them the texts of all times
+};
+
+}  // namespace pack
