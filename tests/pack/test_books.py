@@ -332,14 +332,19 @@ class Packing(unittest.TestCase):
 
     def test_who_lacks_nothing_waits_for_nothing(self):
         self.write("new", {"book.json": "{}", "chapters/1.json": CHAPTER, "scripts/.kept": ""})  # its scripts are not begun
-        self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open teh door!")})
+        story = CHAPTER.replace('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": "ebb"')
+        self.write("tide", {"book.json": '{"chapters": [{"file": "1"}, {"file": "2"}, {"file": "ebb"}]}', "chapters/ebb.json": CHAPTER,
+                            "chapters/1.json": story.replace("Well?", "Open teh door!")})
         self.pack()
-        self.write("tide", {"chapters/1.json": CHAPTER.replace("Well?", "Open the door!"), "scripts/common.txt": "{", "info.json": "{",
+        self.write("tide", {"chapters/1.json": story.replace("Well?", "Open the door!"), "scripts/common.txt": "{", "info.json": "{",
                             "scripts/mine.txt": "begin()"})
         self.pack(status=3)
         self.assertEqual(len(self.texts(1)), 2)
         self.assertNotIn("it waits", self.told)
         self.assertNotIn(b"begin()", (self.content / "android/BOOK_10017/bookdata/tide/book").read_bytes())  # new in common
+        self.write("tide", {"chapters/1.json": story.replace('"ebb"', '"2"')})  # leads elsewhere now
+        self.pack(status=3)
+        self.assertEqual(len(self.texts(1)), 2)
         for name in "common", "mine":  # which the story no longer needs
             (self.folder / f"shelf/tide/scripts/{name}.txt").unlink()
         self.write("tide", {"chapters/1.json": '{"content": [{"m": "Nobody calls"}]}', "info.json": BOOK["info.json"]})

@@ -23,19 +23,16 @@ Json LastText(const Chapter& chapter) {
     return chapter.texts.All().empty() ? Json() : Json::Parse(chapter.texts.Newest());
 }
 
-// All that a text names, as people, faces and functions. What readers see has spaces.
+// All that a text as it is published names: people, faces, functions, and the chapters to which it jumps. What readers
+// see has spaces.
 std::set<std::string> NamesIn(const Json& text) {
     std::set<std::string> names;
     AddTexts(text, names);
     std::erase_if(names, [](const std::string& each) { return each.find(' ') != each.npos; });
+    for (const Json& each : text["content"].Items())
+        if (const Json& target = each["cmd"]["p"]["gameJumpChapterCi"]; !target.IsNull())
+            names.insert("jump to " + target.ToText());
     return names;
-}
-
-// The text of its file, whatever that lacks. Readers know the chapter.
-bool ComesOutAnyway(const Chapter& chapter) {
-    if (chapter.written.IsNull()) return false;
-    const Json last = LastText(chapter);
-    return last.IsNull() || std::ranges::includes(NamesIn(last), NamesIn(chapter.written));
 }
 
 }  // namespace
@@ -109,6 +106,13 @@ void BookTexts::Choose(const BookScripts& scripts) {
                               !each.draft && areNamed ? ": write it, or let its entry stand behind this one" : "");
         }
     }
+}
+
+// The text of its file, whatever that lacks. Readers know the chapter.
+bool BookTexts::ComesOutAnyway(const Chapter& chapter) const {
+    if (chapter.written.IsNull()) return false;
+    const Json last = LastText(chapter);
+    return last.IsNull() || std::ranges::includes(NamesIn(last), NamesIn(WaysToWrite(chapter.written)[0]));
 }
 
 Json BookTexts::Read(const Chapter& chapter) const {

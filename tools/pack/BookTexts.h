@@ -32,6 +32,7 @@ public:
     std::map<std::string, std::string> OlderVersions() const;
 
 private:
+    bool ComesOutAnyway(const Chapter& chapter) const;
     core::Json Read(const Chapter& chapter) const;  // what its file says; throws when readers are to keep the last text
     std::string CopiedFrom(const Chapter& chapter, const core::Json& text) const;
     std::vector<core::Json> WaysToWrite(const core::Json& text) const;
