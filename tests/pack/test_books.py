@@ -599,6 +599,24 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [])
 
+    def test_what_readers_have_bought_and_lose_is_told(self):
+        def art(*outfits):
+            shutil.rmtree(self.folder / "shelf/tide/characters")
+            self.write("tide", {"characters/Ann/art.json": json.dumps({"partCollections": [{"name": "Clothes", "parts": [
+                {"name": each, "part": "Clothes"} for each in outfits]}]}), **{f"characters/Ann/Part_Clothes_{each}.svg": PLACE for each in outfits}})
+        def people(name):
+            self.write("tide", {"info.json": json.dumps({"characters": [{"name": name, "path": "Ann"}]})})
+        self.write("tide", {"chapters/1.json": DRESSING})
+        for change, told in (
+                (lambda: art("caot", "plaid"), ""),
+                (lambda: art("coat"), ""),  # a typing error is mended, and nobody was offered the other one
+                (lambda: art("jacket"), 'characters/Ann/art.json: "coat" is gone'),
+                (lambda: people("Anne"), 'info.json: "Ann" is gone'),
+                (lambda: people("Ann"), "")):
+            change()
+            self.pack()
+            (self.assertIn if told else self.assertNotIn)(told or "is gone", self.told)
+
     def test_art_with_another_spelling_is_still_found_by_the_old_one(self):
         self.write("tide", {"chapters/1.json": CHAPTER})
         self.pack()

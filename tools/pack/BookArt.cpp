@@ -101,6 +101,7 @@ Json BookArt::NeedsOf(const Json& text) const {
 // --- As readers get it
 
 void BookArt::Plan(const std::string& music) {
+    TellGonePeople();
     for (const fs::path& each : folder.FilesIn(folder / "characters", IsFolder, "folder of a character"))
         folder.Plan(each, [=, this] { PackCharacter(each); });
     for (const fs::path& each : folder.FilesIn(folder / "backgrounds", Drawings::IsPicture, Drawings::kKind))
@@ -116,6 +117,17 @@ void BookArt::Plan(const std::string& music) {
                 files.PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
         });
     folder.Plan(folder / "audio", [=, this] { PackAudio(music); });
+}
+
+// Those whom the last edition drew, for the preview, too.
+void BookArt::TellGonePeople() const {
+    const fs::path textures = fs::path("preview") / files.id / "character/textures";
+    std::set<std::string> gone;
+    for (const auto& [path, digest] : files.LastFiles().Members())
+        if (const fs::path person = fs::path(path).parent_path(); person.parent_path() == textures)
+            gone.insert(person.filename());
+    for (const Json& each : scripts.people["characters"].Items()) gone.erase(each.GetText("name"));
+    for (const std::string& each : gone) folder.Note(folder / "info.json", wanted.LossOf(each));
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
@@ -198,7 +210,12 @@ void BookArt::PackCharacter(const fs::path& art) {
         const std::string name = ToLower(asset);
         if (name == ToLower(path)) return true;                                                  // by another spelling
         const auto isIts = [&](const std::string& look) { return name.ends_with("_" + look); };  // Face_BODY_NAME
-        return !sizes.contains(asset) && std::ranges::any_of(looks, isIts);
+        if (sizes.contains(asset)) return false;
+        if (std::ranges::any_of(looks, isIts)) return true;
+        const std::string look =
+            name.starts_with("part_") ? asset.substr(asset.find('_', 5) + 1) : "";  // Part_LIST_NAME
+        folder.Note(art / "art.json", wanted.LossOf(look));
+        return false;
     };
     for (auto& [name, assets] : BundlesOf(path, figure, std::move(layers))) {
         const std::string bundle = "character/" + ToLower(name);

@@ -35,6 +35,7 @@ public:
 private:
     using Names = std::vector<std::string>;
     Names NamesOf(const char* from, const std::string& kind, Resource::AssetType type) const;
+    void TellGonePeople() const;
     void PackBackground(const fs::path& file);
     core::Json ReadFigure(const fs::path& art) const;
     BookFiles::Assets DrawLayers(const fs::path& art);

@@ -1,5 +1,7 @@
 #include "Wanted.h"
 
+#include <fmt/core.h>
+
 #include "core/Utf.h"
 #include "story/data/chapter/ChapterFile.h"
 
@@ -41,6 +43,14 @@ bool Wanted::HasFile(const fs::path& path) const {
 
 bool Wanted::HasSingle(const fs::path& folder, const std::string& name) const {
     return pack::HasFile(folder, name) || IsIn(today, name);
+}
+
+BookFolder::Mistakes Wanted::LossOf(const std::string& name) const {
+    if (!IsIn(allTexts, name)) return {};
+    return {
+        fmt::format("\"{}\" is gone, and with it what readers have bought: if it only has another name now, let it "
+                    "keep the old one",
+                    name)};
 }
 
 }  // namespace pack

@@ -27,6 +27,8 @@ public:
     bool HasScript(const std::string& name) const { return IsIn(allTexts, name); }
     // A sound, or a picture of an atlas, whose file would lie in `folder`.
     bool HasSingle(const fs::path& folder, const std::string& name) const;
+    // What to tell when this person or outfit is gone. Nothing when no text names it, so that nobody has bought it.
+    BookFolder::Mistakes LossOf(const std::string& name) const;
 
 private:
     using Names = std::set<std::string>;  // in small letters
