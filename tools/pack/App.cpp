@@ -15,6 +15,8 @@
 #include "core/Files.h"
 #include "core/FolderLock.h"
 #include "core/Json.h"
+#include "engine/audio/SoundReader.h"
+#include "engine/render/PictureFile.h"
 #include "proofreading/Outline.h"
 #include "resource/bundles/AssetPlace.h"
 #include "resource/bundles/ResourceXmlData.h"
@@ -68,13 +70,13 @@ std::string ReadChecked(const fs::path& file) {
 
 struct App {
     std::map<std::string, BundleWriter> bundles;
+    std::map<std::tuple<std::string, std::string, AssetType>, fs::path> files;  // by bundle and asset
     std::int64_t changedAt = 0;
 };
 
 App Collect(const fs::path& assets) {
     App app;
     auto& bundles = app.bundles;
-    std::map<std::tuple<std::string, std::string, AssetType>, fs::path> files;
     constexpr auto kFollow = fs::directory_options::follow_directory_symlink;
     for (fs::recursive_directory_iterator each(assets, kFollow), end; each != end; ++each) {
         const fs::path& path = each->path();
@@ -90,7 +92,7 @@ App Collect(const fs::path& assets) {
             Refuse(file, "no app can fetch a file of this name; call it by letters and digits, or take it away");
         BundleWriter& bundle = bundles[place->bundle];
         bundle.name = place->bundle;
-        const auto [first, isNew] = files.emplace(std::tuple(place->bundle, place->asset, place->type), file);
+        const auto [first, isNew] = app.files.emplace(std::tuple(place->bundle, place->asset, place->type), file);
         if (!isNew)
             Refuse(file, fmt::format("the app knows it as \"{}\", like {}; rename one, or take it away", place->asset,
                                      Shown(first->second)));
@@ -105,6 +107,22 @@ App Collect(const fs::path& assets) {
             if (name.starts_with("ui/") && name != "ui/blocks" && bundle.assets.front().type == AssetType::Layout)
                 bundle.dependencies = {"ui/blocks"};
     return app;
+}
+
+// Pictures and sounds, as the app itself reads them.
+void CheckShown(const BundleWriter& bundle, const App& app) {
+    for (const BundleWriter::Asset& asset : bundle.assets) {
+        try {
+            if (asset.type == AssetType::Texture) engine::PictureFile::Read(asset.bytes);
+            if (asset.type == AssetType::Audio) engine::SoundReader(asset.bytes);
+            const core::Json index = asset.type == AssetType::Atlas ? core::Json::Parse(asset.bytes) : core::Json();
+            for (const core::Json& page : index["pages"].Items())
+                if (!std::ranges::count(bundle.assets, page.ToText(), &BundleWriter::Asset::name))
+                    throw std::runtime_error(fmt::format("its page \"{}\" is missing", page.ToText()));
+        } catch (const std::runtime_error& error) {
+            Refuse(app.files.at({bundle.name, asset.name, asset.type}), error.what());
+        }
+    }
 }
 
 Resource::AssetDataRef EntryOf(const std::string& name, const std::string& bytes) {
@@ -124,16 +142,20 @@ void WriteBundles(const fs::path& assets, const fs::path& content, const fs::pat
     // An empty list would take every bundle from every device.
     if (app.bundles.empty()) throw std::runtime_error(assets.string() + " has no assets of the app");
 
+    std::map<std::string, std::string> fresh;
     core::Json hashes = core::Json::Object();
     for (const auto& [name, bundle] : app.bundles) {
         const std::string bytes = bundle.Write(key);
-        WriteIfChanged(content / name, bytes);
+        if (Files::Read(content / name) != bytes) fresh[name] = bytes;
         hashes.Set(name, BundleWriter::HashOf(bytes));
         const Resource::AssetDataRef entry = EntryOf(name, bytes);
         for (const std::string& each : bundle.dependencies)
             entry->dependencies += (entry->dependencies.empty() ? "" : ",") + each;
         list.AddAssetData(entry);
     }
+    // Reading all takes a second, so what is out already is not read again.
+    for (const auto& [name, bytes] : fresh) CheckShown(app.bundles.at(name), app);
+    for (const auto& [name, bytes] : fresh) WriteIfChanged(content / name, bytes);
     const BundleWriter root{.name = "hashes", .assets = {{Resource::kHashesAsset, AssetType::Data, hashes.ToJson()}}};
     for (const char* platform : {"android", "ios", "win32"}) WriteIfChanged(content / platform, root.Write(key));
     const auto maze = Files::Read(content / kMazeBundle);
