@@ -1018,6 +1018,9 @@ class Packing(unittest.TestCase):
         self.assertIn('/added/copy/atlases/maze: the book "tide" has another "quay"', add())
         self.write("../added/ebb", BOOK)
         self.assertRegex(add(), 'Mistake: .*/added/ebb/book.json: "tide" is the id of .*/shelf/tide too')
+        shutil.rmtree(self.folder / "added/ebb")
+        (self.folder / "added/ebb").symlink_to(self.folder / "shelf/tide")  # the library's own book, and no copy
+        self.assertNotIn("is the id of", add())
 
     def test_the_commands_figure_and_categories_of_the_manual_are_as_it_says(self):
         manual, nodes = (ROOT / "docs/books.md").read_text(), []

@@ -200,7 +200,9 @@ bool Tell(const std::list<Book>& books, const Editions& base) {
         for (const std::string& fault : book.Faults())
             fmt::print(stderr, "Not packed: {}{}\n", fault, outcome), isWhole = false;
         if (!book.IsOut()) continue;
-        if (const auto other = base.find(book.Id()); other != base.end())
+        const auto other = base.find(book.Id());
+        std::error_code unknown;
+        if (other != base.end() && !fs::equivalent(other->second["packed"].GetText("folder"), book.Name(), unknown))
             fmt::print(stderr,
                        "Mistake: {}/book.json: \"{}\" is the id of {} too, whose place this book takes: give it a "
                        "\"bookId\" of its own\n",
