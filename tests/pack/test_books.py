@@ -1004,6 +1004,10 @@ class Packing(unittest.TestCase):
         shutil.rmtree(self.content / "android/UI_10013")  # as they are told, who have lost them
         self.pack()
 
+    def test_a_picture_comes_out_though_its_drawing_cannot_be_kept(self):
+        (self.folder / "drawn").touch()  # where the folder for them should be
+        self.assertIn("android/BOOK_10017/bookdata/tide/background/pier", self.pack())
+
     def test_an_added_book_may_share_places_with_others_and_no_id(self):
         def add():
             return subprocess.run([PACK, "add", *(self.folder / each for each in ("content", "more", "keys", "drawn", "added"))],

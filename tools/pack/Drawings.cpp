@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 #include <pthread.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <future>
@@ -31,6 +32,14 @@ int EditionOf(std::string_view source) {
     return source.starts_with('<') && source.find(";base64,") == source.npos ? 1 : 3;
 }
 
+// Where there is no room or no right for it, it is drawn anew the next time.
+void TryToKeep(const std::string& file, const std::string& drawn) {
+    try {
+        Files::Write(file, drawn);
+    } catch (const std::runtime_error&) {
+    }
+}
+
 }  // namespace
 
 bool Drawings::IsPicture(const fs::path& file) { return EndsIn(file, {".svg", ".png", ".jpg", ".jpeg"}); }
@@ -53,14 +62,15 @@ std::string Drawings::DrawnInTime(std::function<std::string()> draw) {
 template <class Draw>
 std::string Drawings::Kept(const std::string& source, std::string_view how, Draw draw) const {
     const std::string file = folder / fmt::format("{}-{}-{}", core::Md5Text(source), how, EditionOf(source));
-    if (std::optional<std::string> kept = Files::Read(file); kept && !kept->empty()) return std::move(*kept);
+    const bool isOpen = ::access(file.c_str(), R_OK) == 0;  // it may be missing, or another user's
+    if (std::string kept = isOpen ? Files::Read(file).value_or("") : ""; !kept.empty()) return kept;
     const std::string tooLong = file + ".too-long";  // it would be again
     std::string drawn = Files::Exists(tooLong) ? "" : DrawnInTime(draw);
     if (drawn.empty()) {
-        Files::Write(tooLong, "");
+        TryToKeep(tooLong, "");
         throw std::runtime_error("it takes longer than a minute to draw; leave out some of its filters");
     }
-    Files::Write(file, drawn);
+    TryToKeep(file, drawn);
     return drawn;
 }
 
