@@ -28,8 +28,8 @@ constexpr std::size_t kLongestId = 100;
 // --- What it is
 
 Book::Book(fs::path path, const Setup& all)
-    : folder(std::move(path)), stamp(StampOf(folder.path, Links::Left)), setup(all) {
-    isSound = folder.Try(folder / "book.json", [this] { ReadBookJson(); });
+    : folder(std::move(path)), folderStamp(StampOf(folder.path, Links::Left)), setup(all) {
+    isRefused = !folder.Try(folder / "book.json", [this] { ReadBookJson(); });
     for (const auto& [name, record] : setup.editions)
         if (id.empty() && record["packed"].GetText("folder") == Name()) std::tie(id, last) = std::tie(name, record);
 }
@@ -71,8 +71,8 @@ void Book::LookForBookJson() {
 }
 
 void Book::Refuse(const std::string& reason) {
-    folder.Try(folder / "book.json", [&] { throw std::runtime_error(reason); });
-    isSound = false;
+    folder.Fail(folder / "book.json", reason);
+    isRefused = true;
     last = {};
     id.clear();
 }
@@ -84,32 +84,37 @@ std::set<std::string> Book::Rivals() const {
     return rivals;
 }
 
-bool Book::HasChanged() {
-    stamp += setup.key + setup.gameCommon;
-    for (const std::string& rival : Rivals()) stamp += "\n" + rival;
-    stamp = core::Sha256Text(stamp);
+std::string Book::Stamp() const {
+    std::string facts = folderStamp + setup.key + setup.gameCommon;
+    for (const std::string& rival : Rivals()) facts += "\n" + rival;
+    return core::Sha256Text(facts);
+}
+
+bool Book::HasChanged() const {
     const Json& packed = last["packed"];
     const auto isGone = [this](const Json::Member& file) { return !Files::Exists(setup.content / file.key); };
-    return packed.GetText("stamp") != stamp || std::ranges::any_of(packed["files"].Members(), isGone);
+    return packed.GetText("stamp") != Stamp() || std::ranges::any_of(packed["files"].Members(), isGone);
 }
 
 // --- What there is to do
 
 std::vector<Book::Job> Book::Jobs() {
-    if (!isSound) return {};
+    if (isRefused) return {};
     files.emplace(setup.content, setup.key, id, last);
-    isSound = folder.Try(folder / "book.json", [this] { texts.emplace(folder, *files, bookJson, edition, last); }) &&
-              folder.Try(folder.path, [this] { Plan(); });
-    return isSound ? folder.TakeJobs() : std::vector<Job>();
+    isRefused = !folder.Try(folder / "book.json", [this] { texts.emplace(folder, *files, bookJson, edition, last); }) ||
+                !folder.Try(folder.path, [this] { Prepare(); });
+    return isRefused ? std::vector<Job>() : folder.TakeJobs();
 }
 
-void Book::Plan() {
+// Each part builds on those before it: what is wanted depends on the texts that stay, and what a text brings on the art
+// that there is.
+void Book::Prepare() {
     const bool hasStory = texts->HasFiles() || IsThere(folder / "info.json") || files->LastBundle("book");
     if (hasStory) {
         scripts.emplace(folder, *files, edition, setup.gameCommon);
         texts->Choose(*scripts);
     }
-    wanted.emplace(*files, *texts, bookJson, scripts ? scripts->people : Json());
+    wanted.emplace(*files, *texts, bookJson, scripts ? scripts->info : Json());
     if (hasStory) {
         art.emplace(folder, *files, setup.drawings, *scripts, *wanted);
         art->Plan(edition.GetText("bgm"));
@@ -121,22 +126,22 @@ void Book::Plan() {
 // --- What comes of it
 
 Json Book::Publish(const Places& others, std::size_t room) {
-    isSound = isSound && files->AreWhole() && folder.Try(folder.path, [&] {
+    isRefused = isRefused || !files->AreWhole() || !folder.Try(folder.path, [&] {
         if (TextSize(edition) > room)
             throw std::runtime_error("there is no room for so much text; shorten what its book.json says");
-        if (art) art->PublishPlaces(others);
-        texts->Publish();
-        if (scripts) folder.Try(folder / "scripts", [this] { scripts->Publish(*texts, *wanted, art->Backgrounds()); });
+        if (art) art->PutPlaces(others);
+        texts->Put();
+        if (scripts) folder.Try(folder / "scripts", [this] { scripts->Put(*texts, *wanted, art->Backgrounds()); });
         // What is not in the edition by now and is not wanted goes: no record names it, so the next run deletes it.
         for (const auto& [path, digest] : files->LastFiles().Members())
-            if (!files->IsPut(path) && wanted->HasFile(path)) files->PutAgain(path);
+            if (!files->IsPut(path) && wanted->Includes(path)) files->PutAgain(path);
         files->PutList();
         if (!files->AreWhole()) throw std::runtime_error("not all of it could be written");
         const Json record = Record();
         files->ComeOut(record);
         last = record;
     });
-    if (!isSound) folder.Blame(folder / "book.json");  // what is wrong in it may be the reason
+    if (isRefused) folder.Blame(folder / "book.json");  // what is wrong in it may be the reason
     return last;
 }
 
@@ -150,7 +155,7 @@ Json Book::Record() const {
         (each.IsWithdrawn() ? packed.At("gone") : listed).Add(Json(each.record).Set("texts", each.texts.Record()));
     record.Set("chapters", listed);
     record.Set("bgm", files->IsPut(files->music) ? id : "");
-    packed.Set("folder", Name()).Set("stamp", Faults().empty() ? stamp : "").Set("files", files->Record());
+    packed.Set("folder", Name()).Set("stamp", Faults().empty() ? Stamp() : "").Set("files", files->Record());
     if (const Json mistakes = folder.AllMistakes(); !mistakes.IsNull()) packed.Set("mistakes", mistakes);
     return record.Set("packed", packed);
 }

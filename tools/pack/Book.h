@@ -52,12 +52,12 @@ public:
     bool IsBook() const { return isBook || !last.IsNull(); }  // any other folder on a shelf is nobody's mistake
     const std::string& Id() const { return id; }              // empty when the book cannot tell it
     bool IsNamedById() const { return core::ToLower(folder.path.filename().native()) == id; }
-    bool IsKnown() const { return last["packed"].GetText("folder") == Name(); }  // to readers, by this id
     const core::Json& Last() const { return last; }  // the record of its last edition; null when there was none
-    bool IsOut() const { return isSound; }           // what the folder says is what is published
-    void Refuse(const std::string& reason);          // nothing of it is published
-    bool HasChanged();                               // since its last edition
-    std::vector<Job> Jobs();                         // the long ones first
+    bool CameFromHere() const { return last["packed"].GetText("folder") == Name(); }  // the last edition
+    void Refuse(const std::string& reason);                                           // to have its id
+    bool IsRefused() const { return isRefused; }  // as a whole: its last edition stays
+    bool HasChanged() const;                      // since that
+    std::vector<Job> Jobs();                      // the long ones first
     void AddPlaces(Places& places) const;
     // All its files, and then their record. Its texts may take `room` bytes in the library. Returns the record that
     // counts now; null when the book is not in the library.
@@ -67,23 +67,23 @@ public:
 private:
     void ReadBookJson();
     void LookForBookJson();  // when it is missing
-    void Plan();
+    void Prepare();
     // What book.json says (Edition.h), each chapter with its "texts", and for the next run "packed":
     //     "folder"   of the book
-    //     "stamp"    as it was; empty when something was left out
+    //     "stamp"    of then; empty when something was left out
     //     "files"    all that is published, by path; for what the app keeps until it is told otherwise, its digest
     //     "gone"     the chapters that are withdrawn
     //     "mistakes" what was packed, and does not do what its writer wants
     core::Json Record() const;
+    std::string Stamp() const;             // another one whenever something has changed
     std::set<std::string> Rivals() const;  // other books that could take names away from this one's pictures
 
     BookFolder folder;
-    std::string stamp;  // taken first: what changes meanwhile is packed by the next run
+    const std::string folderStamp;  // taken first: what changes meanwhile is packed by the next run
     const Setup& setup;
     std::string id;
     core::Json bookJson, edition, last;  // what it says, the same with all defaults, and the record of the last edition
-    bool isBook = true;
-    bool isSound = false;  // it can be published, and in the end: it was
+    bool isBook = true, isRefused = false;
 
     // Of a book that can be published; the last two of one that has a story.
     std::optional<BookFiles> files;

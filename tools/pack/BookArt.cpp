@@ -12,6 +12,7 @@
 #include "core/Files.h"
 #include "core/Utf.h"
 #include "engine/audio/SoundReader.h"
+#include "story/data/StoryWords.h"
 
 namespace pack {
 
@@ -22,7 +23,6 @@ using Resource::BundleWriter;
 
 namespace {
 
-const std::string kHeads = "headicon";
 constexpr std::string_view kMaze = "maze";         // an atlas of the app, to which books add
 constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share of it, for every device has it
 
@@ -61,21 +61,22 @@ BookArt::BookArt(BookFolder& folder, BookFiles& files, const Drawings& drawings,
       atlases(NamesOf("atlases", "atlas/", AssetType::Atlas)) {}
 
 // `kind` is what the names of such bundles begin with, and `type` that of the asset which has the name of the art.
-BookArt::Names BookArt::NamesOf(const char* from, const std::string& kind, AssetType type) const {
-    Names names;
+std::vector<std::string> BookArt::NamesOf(const char* from, const std::string& kind, AssetType type) const {
+    std::vector<std::string> names;
     std::set<std::string> there;  // in lower case
     for (const fs::path& each : InsideBook(folder.path, folder / from)) {
         names.push_back(fs::is_directory(each) ? each.filename() : each.stem());
         there.insert(ToLower(names.back()));
     }
+    const bool isAtlas = type == AssetType::Atlas;
     const std::string bundles = files.PathOf(kind);
     for (const auto& [path, digest] : files.LastFiles().Members()) {
         if (!path.starts_with(bundles)) continue;
         const std::string name = path.substr(bundles.size());
-        // The player asks for an atlas in small letters, and for all else as chapters and info.json spell it.
-        if (there.contains(name) ? type == AssetType::Atlas : !wanted.HasFile(path)) continue;
-        const Resource::BundleRef bundle = files.LastBundle(kind + name);
-        if (!bundle || bundle->Entries().size() + (type != AssetType::Atlas) < 2) continue;  // one without pictures
+        // Chapters and info.json may still have the last spelling. The player asks for an atlas in small letters.
+        const bool stays = there.contains(name) ? !isAtlas : wanted.Includes(path);
+        const Resource::BundleRef bundle = stays ? files.LastBundle(kind + name) : nullptr;
+        if (!bundle || bundle->Entries().size() < (isAtlas ? 2 : 1)) continue;  // one without pictures
         for (const Resource::BundleFile::Entry& each : bundle->Entries())
             if (each.type == type && !std::ranges::count(names, each.name)) names.push_back(each.name);
     }
@@ -91,7 +92,7 @@ Json BookArt::NeedsOf(const Json& text) const {
         if (mentioned.contains(ToLower(name))) needs.Add(Json::Object({{"t", kind}, {"n", name}}));
     };
     for (const std::string& each : backgrounds) add("background", each);
-    for (const Json& each : scripts.people["characters"].Items())
+    for (const Json& each : scripts.info["characters"].Items())
         if (std::ranges::count(figures, each.GetText("path"))) add("character", each.GetText("name"));
     for (const std::string& each : atlases)
         if (each != kMaze) needs.Add(Json::Object({{"t", "atlas"}, {"n", each}}));
@@ -106,15 +107,15 @@ void BookArt::Plan(const std::string& music) {
         folder.Plan(each, [=, this] { PackCharacter(each); });
     for (const fs::path& each : folder.FilesIn(folder / "backgrounds", Drawings::IsPicture, Drawings::kKind))
         folder.Plan(each, [=, this] { PackBackground(each); });
+    const std::string heads = std::string("atlas/") + kHeadIcons;
     bool hasHeads = false;
     for (const fs::path& each : folder.FilesIn(folder / "atlases", IsFolder, "folder of an atlas")) {
-        hasHeads |= ToLower(each.filename().native()) == kHeads;
+        hasHeads |= ToLower(each.filename().native()) == kHeadIcons;
         folder.Plan(each, [=, this] { PackAtlas(each); });
     }
     if (!hasHeads)  // the player always opens it
-        folder.Plan(folder.path, [this] {
-            if (!files.PutBundleAgain("atlas/" + kHeads))
-                files.PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
+        folder.Plan(folder.path, [=, this] {
+            if (!files.PutBundleAgain(heads)) files.PutBundle(heads, AtlasBundle(kHeadIcons, {}).assets);
         });
     folder.Plan(folder / "audio", [=, this] { PackAudio(music); });
 }
@@ -126,7 +127,7 @@ void BookArt::TellGonePeople() const {
     for (const auto& [path, digest] : files.LastFiles().Members())
         if (const fs::path person = fs::path(path).parent_path(); person.parent_path() == textures)
             gone.insert(person.filename());
-    for (const Json& each : scripts.people["characters"].Items()) gone.erase(each.GetText("name"));
+    for (const Json& each : scripts.info["characters"].Items()) gone.erase(each.GetText("name"));
     for (const std::string& each : gone) folder.Note(folder / "info.json", wanted.LossOf(each));
 }
 
@@ -165,7 +166,7 @@ BookFiles::Assets BookArt::DrawLayers(const fs::path& art) {
             const std::string name = file.stem(), bytes = drawings.File(file, Drawings::Form::Layer);
             folder.Note(file, Drawings::MistakesIn(file));
             layers.push_back({name, AssetType::Texture, bytes});
-            for (const Json& each : scripts.people["characters"].Items()) {
+            for (const Json& each : scripts.info["characters"].Items()) {
                 if (each.GetText("path") != art.filename()) continue;
                 const std::string textures = core::Files::Join("character/textures", each.GetText("name"));
                 files.PutPreview(textures + "/" + name + ".png", bytes);
@@ -181,7 +182,7 @@ std::map<std::string, BookFiles::Assets> BookArt::BundlesOf(const std::string& p
     std::map<std::string, BookFiles::Assets> bundles{{path, {}}};
     if (figure.IsObject()) bundles[path].push_back({path, AssetType::Data, figure.ToJson()});
     std::map<std::string, std::string> models;  // by layer: of two that list it, the app asks the first
-    for (const Json& model : scripts.people["characterModelList"].Items()) {
+    for (const Json& model : scripts.info["characterModelList"].Items()) {
         const std::string name = model.GetText("name");
         if (model.GetText("characterName") != path || !folder.Try(folder / "info.json", [&] { CheckName(name); }))
             continue;
@@ -208,13 +209,12 @@ void BookArt::PackCharacter(const fs::path& art) {
     AddTexts(figure, looks);
     const auto isWanted = [&](const std::string& asset) {
         const std::string name = ToLower(asset);
-        if (name == ToLower(path)) return true;                                                  // by another spelling
+        if (name == ToLower(path)) return true;   // by another spelling
+        if (sizes.contains(asset)) return false;  // another bundle has it now
         const auto isIts = [&](const std::string& look) { return name.ends_with("_" + look); };  // Face_BODY_NAME
-        if (sizes.contains(asset)) return false;
         if (std::ranges::any_of(looks, isIts)) return true;
-        const std::string look =
-            name.starts_with("part_") ? asset.substr(asset.find('_', 5) + 1) : "";  // Part_LIST_NAME
-        folder.Note(art / "art.json", wanted.LossOf(look));
+        if (name.starts_with("part_"))  // Part_LIST_NAME
+            folder.Note(art / "art.json", wanted.LossOf(asset.substr(asset.find('_', 5) + 1)));
         return false;
     };
     for (auto& [name, assets] : BundlesOf(path, figure, std::move(layers))) {
@@ -248,10 +248,12 @@ void BookArt::PackAtlas(const fs::path& from) {
     const Resource::BundleRef last = files.LastBundle(bundle);
     const auto* const index = last ? last->Find(name, AssetType::Atlas) : nullptr;
     const Json before = index ? Json::Parse(last->Read(*index)) : Json();
-    for (const auto& [sprite, place] : before["sprites"].Members())
-        if (!std::ranges::count(sprites, sprite, &pictures::Sprite::name) && wanted.HasSingle(from, sprite) &&
-            files.PutBundleAgain(bundle))
-            throw std::runtime_error(fmt::format("without \"{}\" the whole atlas stays as it was published", sprite));
+    const auto isMissing = [&](const Json::Member& each) {
+        return !std::ranges::count(sprites, each.key, &pictures::Sprite::name) && wanted.IncludesSingle(from, each.key);
+    };
+    const auto missing = std::ranges::find_if(before["sprites"].Members(), isMissing);
+    if (missing != before["sprites"].Members().end() && files.PutBundleAgain(bundle))
+        throw std::runtime_error(fmt::format("without \"{}\" the whole atlas stays as it was published", missing->key));
     files.PutBundle(bundle, AtlasBundle(name, sprites).assets);
 }
 
@@ -276,7 +278,7 @@ void BookArt::PackAudio(const std::string& music) {
     if (!hasMusic) folder.Note(folder / "book.json", {fmt::format("\"bgm\": audio/ has no sound \"{}\"", music)});
     // All readers fetch all of them, so there are only those of today.
     files.AddFromLast("audio", assets,
-                      [this](const std::string& name) { return wanted.HasSingle(folder / "audio", name); });
+                      [this](const std::string& name) { return wanted.IncludesSingle(folder / "audio", name); });
     files.PutBundle("audio", std::move(assets));
 }
 
@@ -286,7 +288,7 @@ void BookArt::AddPlaces(Places& all) const {
     for (const auto& [path, png] : places) all[path][files.id] = core::Md5Text(png);
 }
 
-void BookArt::PublishPlaces(const Places& others) {
+void BookArt::PutPlaces(const Places& others) {
     for (const auto& [path, png] : places)
         folder.Try(folder / "atlases" / kMaze, [&, &path = path, &png = png] {
             const auto found = others.find(path);

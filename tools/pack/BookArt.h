@@ -1,7 +1,7 @@
 #pragma once
 
-// What a book's story shows and plays: its places, figures, atlases and sounds. What cannot be packed or is missing
-// stays as it was published while it is wanted.
+// What a book's story shows and plays: its backgrounds, figures, atlases and sounds. What cannot be packed or is
+// missing stays as it was published while it is wanted.
 
 #include <map>
 #include <string>
@@ -30,11 +30,10 @@ public:
     // Pictures for the map, which several books may have: a digest of each, by path and book.
     using Places = std::map<std::string, std::map<std::string, std::string>>;
     void AddPlaces(Places& all) const;
-    void PublishPlaces(const Places& others);
+    void PutPlaces(const Places& others);
 
 private:
-    using Names = std::vector<std::string>;
-    Names NamesOf(const char* from, const std::string& kind, Resource::AssetType type) const;
+    std::vector<std::string> NamesOf(const char* from, const std::string& kind, Resource::AssetType type) const;
     void TellGonePeople() const;
     void PackBackground(const fs::path& file);
     core::Json ReadFigure(const fs::path& art) const;
@@ -50,7 +49,8 @@ private:
     const Drawings& drawings;
     const BookScripts& scripts;
     const Wanted& wanted;
-    const Names backgrounds, figures, atlases;  // that there are, and that stay though the folder lacks them
+    const std::vector<std::string> backgrounds, figures,
+        atlases;                                // that there are, and that stay though the folder lacks them
     std::map<std::string, std::string> places;  // the PNG of each, by path
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // A book's files on the content server: those of its last edition, and those that are put into the next one. What is
-// new waits aside until all of it is there, and then comes out in one stroke. Any thread may put some.
+// new waits aside until all of it is there, and comes out then, with the record last. Any thread may put some.
 //
 // Most of them are bundles that the book's info.xml lists, and are called here as there: "background/pier".
 

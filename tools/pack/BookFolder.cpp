@@ -18,11 +18,15 @@ bool BookFolder::Try(const fs::path& file, const Work& work) {
         work();
         return true;
     } catch (const std::exception& error) {
-        const std::lock_guard guard(lock);
-        const std::string reason = error.what(), name = Shown(file) + ": ";
-        faults.insert(reason.starts_with(name) ? reason : name + reason);
+        Fail(file, error.what());
         return false;
     }
+}
+
+void BookFolder::Fail(const fs::path& file, const std::string& reason) {
+    const std::lock_guard guard(lock);
+    const std::string name = Shown(file) + ": ";
+    faults.insert(reason.starts_with(name) ? reason : name + reason);
 }
 
 void BookFolder::Plan(const fs::path& file, const Work& work) {
@@ -54,7 +58,7 @@ void BookFolder::Note(const fs::path& file, const Mistakes& found) {
 }
 
 void BookFolder::Blame(const fs::path& file) {
-    for (const std::string& each : mistakes[file]) faults.insert(Shown(file) + ": " + each);
+    for (const std::string& each : mistakes[file]) Fail(file, each);
 }
 
 Json BookFolder::AllMistakes() const {

@@ -25,6 +25,7 @@ public:
     // Every work on the book is done in here. What fails becomes a fault of this file, and false; so does a file that
     // is not the book's own.
     bool Try(const fs::path& file, const Work& work);
+    void Fail(const fs::path& file, const std::string& reason);
     // The same, as a job for later. Beside this folder and BookFiles, which have locks, it may change only what no
     // other job touches: the texts of its own chapter, or the places of the map.
     void Plan(const fs::path& file, const Work& work);

@@ -24,19 +24,19 @@ bool Loads(const Json& text, const std::string& script) {
 
 BookScripts::BookScripts(BookFolder& folder, BookFiles& files, const Json& edition, const std::string& gameCommon)
     : folder(folder), files(files), edition(edition), lastBundle(files.LastBundle("book")) {
-    const fs::path info = folder / "info.json";
-    const bool isThere = IsThere(info);
-    const bool isRead = isThere && folder.Try(info, [&] {
-        const std::string text = ReadText(info);
-        people = ParseObject(text);
-        folder.Note(info, Proofreader::InText(text));
+    const fs::path file = folder / "info.json";
+    const bool isThere = IsThere(file);
+    const bool isRead = isThere && folder.Try(file, [&] {
+        const std::string text = ReadText(file);
+        info = ParseObject(text);
+        folder.Note(file, Proofreader::InText(text));
     });
-    if (!isRead) lacksPeople = TakeLastPeople() || isThere;
-    if (lacksPeople && !isThere)
-        folder.Note(info, {"it is missing, so the people of the last edition stay; if there shall be none, write {} "
+    if (!isRead) lacksInfo = TakeLastInfo() || isThere;
+    if (lacksInfo && !isThere)
+        folder.Note(file, {"it is missing, so the people of the last edition stay; if there shall be none, write {} "
                            "into it"});
-    proofreader.emplace(folder.path, isThere && !isRead ? Json() : people, gameCommon);
-    if (isRead) folder.Note(info, proofreader->InDefinition(people));
+    proofreader.emplace(folder.path, isThere && !isRead ? Json() : info, gameCommon);
+    if (isRead) folder.Note(file, proofreader->InDefinition(info));
 
     for (const fs::path& each : folder.FilesIn(folder / "scripts", IsScript, "script (.txt)"))
         folder.Try(each, [&] {
@@ -46,11 +46,11 @@ BookScripts::BookScripts(BookFolder& folder, BookFiles& files, const Json& editi
         });
 }
 
-bool BookScripts::TakeLastPeople() {
-    const auto* const info = lastBundle ? lastBundle->Find("info", AssetType::Data) : nullptr;
-    const Json last = info ? Json::Parse(lastBundle->Read(*info)) : Json();
+bool BookScripts::TakeLastInfo() {
+    const auto* const asset = lastBundle ? lastBundle->Find("info", AssetType::Data) : nullptr;
+    const Json last = asset ? Json::Parse(lastBundle->Read(*asset)) : Json();
     if (last["characters"].Count() == 0) return false;
-    people = last;
+    info = last;
     return true;
 }
 
@@ -60,7 +60,7 @@ bool BookScripts::IsRead(const std::string& script) const {
 
 // What a text has always done without is no reason to wait, nor are scripts that nobody has begun.
 std::string BookScripts::LackOf(const Json& text, const Json& last) const {
-    if (lacksPeople) return "info.json";
+    if (lacksInfo) return "info.json";
     if (edition.GetInt("readType") == 1) return "";  // it runs no scripts
     const fs::path own = folder / "scripts";
     std::error_code unknown;  // a broken link has hidden some
@@ -76,15 +76,14 @@ std::string BookScripts::LackOf(const Json& text, const Json& last) const {
     return "";
 }
 
-void BookScripts::Publish(const BookTexts& texts, const Wanted& wanted, const std::vector<std::string>& backgrounds) {
-    Json info = people;
+void BookScripts::Put(const BookTexts& texts, const Wanted& wanted, const std::vector<std::string>& backgrounds) {
     if (!info.Find("scenes"))  // the art preview shows what is there
         for (const std::string& each : backgrounds) info.At("scenes").Add(Json::Object({{"name", each}}));
     BookFiles::Assets assets{{"info", AssetType::Data, info.ToJson()}};
     // While common cannot be read, the others stay, too: they may call what is new in it.
     if (IsRead(kCommonScript) || !HasFile(folder / "scripts", kCommonScript))
         assets.insert(assets.end(), scripts.begin(), scripts.end());
-    files.AddFromLast("book", assets, [&](const std::string& name) { return wanted.HasScript(name); });
+    files.AddFromLast("book", assets, [&](const std::string& name) { return wanted.IncludesScript(name); });
     TellMissing(texts.All(), assets);
     std::ranges::move(ScriptsOfThen(texts, assets), std::back_inserter(assets));
     files.PutPreview("book", files.PutBundle("book", std::move(assets)));

@@ -1,7 +1,8 @@
 #pragma once
 
-// What the chapters of a book run on: its people and its scripts, which lie in one bundle. Who has begun a chapter may
-// finish its text after it has been rewritten, so the scripts of then lie there, too, for as long as they differ.
+// What the chapters of a book run on: info.json, with its people, and the scripts, all in one bundle. Who has begun a
+// chapter may finish its text after it has been rewritten, so the scripts of then lie there, too, for as long as they
+// differ.
 
 #include <optional>
 
@@ -19,13 +20,13 @@ public:
     // What a chapter's new text needs and the folder does not give; empty: nothing. `last` is the one that readers
     // have.
     std::string LackOf(const core::Json& text, const core::Json& last) const;
-    void Publish(const BookTexts& texts, const Wanted& wanted, const std::vector<std::string>& backgrounds);
+    void Put(const BookTexts& texts, const Wanted& wanted, const std::vector<std::string>& backgrounds);
 
-    core::Json people = core::Json::Object();  // what info.json says, or has said last
-    std::optional<Proofreader> proofreader;    // has learned both
+    core::Json info = core::Json::Object();  // what info.json says, or has said last
+    std::optional<Proofreader> proofreader;  // knows that and the scripts
 
 private:
-    bool TakeLastPeople();  // false when the last edition had none
+    bool TakeLastInfo();  // false when the last edition had nobody
     bool IsRead(const std::string& script) const;
     void TellMissing(const Chapters& chapters, const BookFiles::Assets& published);
     BookFiles::Assets ScriptsOfThen(const BookTexts& texts, const BookFiles::Assets& published) const;
@@ -34,7 +35,7 @@ private:
     BookFiles& files;
     const core::Json& edition;
     const Resource::BundleRef lastBundle;  // null when there is none
-    bool lacksPeople = false;              // info.json cannot be read, or is missing and was there
+    bool lacksInfo = false;                // it cannot be read, or is missing and was there
     BookFiles::Assets scripts;             // of the folder, as far as they can be read
 };
 

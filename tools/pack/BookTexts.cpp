@@ -43,26 +43,26 @@ BookTexts::BookTexts(BookFolder& folder, BookFiles& files, const Json& book, con
     : folder(folder), files(files), edition(edition), areNamed(NamesFiles(book)) {
     for (const fs::path& each :
          folder.FilesIn(folder / "chapters", IsChapter, "chapter (.json, named by letters, digits, - and _)")) {
-        Draft& draft = drafts[ChapterName(each)];
-        draft.path = each;
+        Source& source = sources[ChapterName(each)];
+        source.path = each;
         // What came without a date is of 1970, and was read all the same.
-        folder.Try(each,
-                   [&] { draft.text = ReadText(each), draft.changedAt = std::max(ChangedAt(each), std::int64_t{1}); });
+        folder.Try(
+            each, [&] { source.text = ReadText(each), source.changedAt = std::max(ChangedAt(each), std::int64_t{1}); });
     }
-    for (const fs::path& each : Inside(folder / "chapters"))  // of two with one name, neither is taken
-        if (IsChapter(each) && drafts[ChapterName(each)].path != each) drafts[ChapterName(each)] = {};
+    for (const fs::path& each : Inside(folder / "chapters"))  // two with one name are there, and neither is taken
+        if (IsChapter(each) && sources[ChapterName(each)].path != each) sources[ChapterName(each)] = {};
     chapters = ReadChapters(edition, files.content);
-    GoOn(chapters, ReadChapters(last, files.content), drafts, areNamed);
+    GoOn(chapters, ReadChapters(last, files.content), sources, areNamed);
     for (Chapter& each : chapters) {
-        if (const auto draft = drafts.find(each.file); draft != drafts.end()) each.draft = &draft->second;
+        if (const auto source = sources.find(each.file); source != sources.end()) each.source = &source->second;
         const bool isOut = !each.texts.All().empty();
-        if (each.IsWithdrawn() || each.draft || (!isOut && drafts.empty())) continue;
+        if (each.IsWithdrawn() || each.source || (!isOut && sources.empty())) continue;
         const char* const outcome = isOut ? "readers keep its last text. To take it out, let \"chapters\" list all "
                                             "files, and this one with \"withdrawn\": true"
                                           : "the chapter is only announced";
         folder.Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", each.file, outcome)});
     }
-    for (const auto& [file, draft] : drafts)  // a list of names may leave one out
+    for (const auto& [file, source] : sources)  // a list of names may leave one out
         if (!areNamed && !std::ranges::count(chapters, file, &Chapter::file))
             folder.Note(folder / "book.json",
                         {fmt::format("\"chapters\" has no entry for {}.json, so it is a draft: to publish it, list all "
@@ -77,7 +77,7 @@ void BookTexts::AddNames(std::set<std::string>& names) const {
         } catch (const std::runtime_error&) {  // told already
         }
     };
-    for (const auto& [file, draft] : drafts) add(draft.text);
+    for (const auto& [file, source] : sources) add(source.text);
     for (const Chapter& each : chapters)
         if (!each.waits.empty()) add(each.texts.Newest());
 }
@@ -93,7 +93,8 @@ void BookTexts::Choose(const BookScripts& scripts) {
     std::string gap;  // a new chapter that waits, as the reason for those behind it
     for (Chapter& each : chapters) {
         if (each.IsWithdrawn()) continue;
-        if (each.draft && each.draft->changedAt > 0) folder.Try(each.draft->path, [&] { each.written = Read(each); });
+        if (each.source && each.source->changedAt > 0)
+            folder.Try(each.source->path, [&] { each.written = Read(each); });
         const std::string lack = each.written.IsNull() ? "its file" : scripts.LackOf(each.written, LastText(each));
         if (!each.IsNew()) {
             gap.clear();
@@ -103,7 +104,7 @@ void BookTexts::Choose(const BookScripts& scripts) {
         } else if (!lack.empty()) {
             each.waits = lack;
             gap = fmt::format("chapters/{}.json, past which readers would be led{}", each.file,
-                              !each.draft && areNamed ? ": write it, or let its entry stand behind this one" : "");
+                              !each.source && areNamed ? ": write it, or let its entry stand behind this one" : "");
         }
     }
 }
@@ -116,7 +117,7 @@ bool BookTexts::ComesOutAnyway(const Chapter& chapter) const {
 }
 
 Json BookTexts::Read(const Chapter& chapter) const {
-    Json text = ParseObject(chapter.draft->text);
+    Json text = ParseObject(chapter.source->text);
     ChapterFile::CheckSize(text);
     if (text["content"].Count() == 0 && LastText(chapter)["content"].Count() > 0)
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
@@ -132,8 +133,8 @@ Json BookTexts::Read(const Chapter& chapter) const {
 std::string BookTexts::CopiedFrom(const Chapter& chapter, const Json& text) const {
     if (chapter.texts.All().empty() || text["content"].Count() < 2) return "";  // two may begin with the same line
     const auto has = [&](const Chapter& each) { return LastText(each)["content"] == text["content"]; };
-    for (const auto& [file, draft] : drafts) {
-        if (file == chapter.file || draft.text != chapter.draft->text) continue;
+    for (const auto& [file, source] : sources) {
+        if (file == chapter.file || source.text != chapter.source->text) continue;
         const auto other = std::ranges::find(chapters, file, &Chapter::file);
         if (other != chapters.end() && !other->IsWithdrawn() && has(*other) && !has(chapter)) return file;
     }
@@ -145,8 +146,8 @@ std::string BookTexts::CopiedFrom(const Chapter& chapter, const Json& text) cons
 void BookTexts::Plan(const BookScripts& scripts, const BookArt& art) {
     for (Chapter& each : chapters) {
         if (each.written.IsNull()) continue;
-        folder.Plan(each.draft->path, [&each, &scripts, &art, this] {
-            const auto& [path, text, changedAt] = *each.draft;
+        folder.Plan(each.source->path, [&each, &scripts, &art, this] {
+            const auto& [path, text, changedAt] = *each.source;
             folder.Note(path, Proofreader::InText(text));
             folder.Note(path,
                         scripts.proofreader->InChapter(text, edition, each.record["prices"], each.texts.LongestOut()));
@@ -184,7 +185,7 @@ std::vector<Json> BookTexts::WaysToWrite(const Json& text) const {
 }
 
 // Under each place the texts of its chapter and no others.
-void BookTexts::Publish() {
+void BookTexts::Put() {
     for (Chapter& chapter : chapters) {
         if (!chapter.waits.empty() && !chapter.IsNew())  // the prices stand in the text, too
             chapter.record.Set("prices", chapter.before["prices"]);
@@ -199,7 +200,7 @@ void BookTexts::Publish() {
 std::map<std::string, std::string> BookTexts::OlderVersions() const {
     std::map<std::string, std::string> older;
     // A chapter without a file has the scripts of today.
-    const auto isKept = [](const Chapter& each) { return !each.waits.empty() && each.draft; };
+    const auto isKept = [](const Chapter& each) { return !each.waits.empty() && each.source; };
     for (const Chapter& each : chapters) older.merge(each.texts.OlderVersions(isKept(each)));
     for (const Chapter& each : chapters)  // one may have begun as a copy of another, which is still today's
         if (!each.IsWithdrawn() && !isKept(each) && !each.texts.All().empty())

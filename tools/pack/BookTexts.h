@@ -22,12 +22,12 @@ public:
     BookTexts(BookFolder& folder, BookFiles& files, const core::Json& book, const core::Json& edition,
               const core::Json& last);
     const Chapters& All() const { return chapters; }
-    bool HasFiles() const { return !drafts.empty(); }
+    bool HasFiles() const { return !sources.empty(); }
     void AddNames(std::set<std::string>& names) const;  // that its files mention, and texts that stay meanwhile
 
     void Choose(const BookScripts& scripts);                    // which come out, and which wait
     void Plan(const BookScripts& scripts, const BookArt& art);  // to pack them
-    void Publish();
+    void Put();
     // The others in which readers may be, by version, each with the script that it loads beside common.
     std::map<std::string, std::string> OlderVersions() const;
 
@@ -41,7 +41,7 @@ private:
     BookFiles& files;
     const core::Json& edition;
     const bool areNamed;  // book.json says which file each chapter is
-    Drafts drafts;        // each file is read once
+    Sources sources;      // each file is read once
     Chapters chapters;
 };
 

@@ -37,7 +37,7 @@ std::set<std::string> LinesOf(const std::string& text) {
 }
 
 // Where the last text of each chapter is: more than half of the lines that no other one has, for days may repeat.
-Places FindTexts(const Chapters& known, const Drafts& drafts) {
+Places FindTexts(const Chapters& known, const Sources& sources) {
     std::map<std::string, std::int64_t> owners;  // of lines; 0: several chapters
     for (const Chapter& each : known)
         if (!each.IsWithdrawn())
@@ -47,9 +47,9 @@ Places FindTexts(const Chapters& known, const Drafts& drafts) {
     for (const auto& [line, id] : owners) ++lengths[id];
 
     Places found;
-    for (const auto& [file, draft] : drafts) {
+    for (const auto& [file, source] : sources) {
         std::map<std::int64_t, int> there;
-        for (const std::string& line : LinesOf(draft.text))
+        for (const std::string& line : LinesOf(source.text))
             if (const auto owner = owners.find(line); owner != owners.end() && owner->second != 0)
                 if (const std::int64_t id = owner->second; 2 * ++there[id] > lengths[id]) found.emplace(file, id);
     }
@@ -76,17 +76,17 @@ struct Entry {
 };
 using Entries = std::list<Entry>;
 
-Entries ReadEntries(Chapters& now, const Chapters& known, const Drafts& drafts) {
+Entries ReadEntries(Chapters& now, const Chapters& known, const Sources& sources) {
     std::set<std::string> files;
     for (const Chapter& each : now)
         if (!each.IsWithdrawn()) files.insert(each.file);
     Entries entries;
     for (Chapter& each : now) {
-        const bool isGone = each.IsWithdrawn() && (!drafts.contains(each.file) || files.contains(each.file));
+        const bool isGone = each.IsWithdrawn() && (!sources.contains(each.file) || files.contains(each.file));
         const bool isNew = each.id != NumberOf(each.file) && !std::ranges::count(known, each.id, &Chapter::id);
         entries.push_back({each.file, &each, each.IsWithdrawn(), isGone, isNew});
     }
-    for (const auto& [file, draft] : drafts)
+    for (const auto& [file, source] : sources)
         if (!files.contains(file)) entries.push_back({file});  // where only a withdrawn chapter has its name, too
     return entries;
 }
@@ -115,9 +115,9 @@ int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, int unnam
 }
 
 // All that may be, the best first.
-std::vector<Match> FindMatches(Entries& entries, const Chapters& known, const Drafts& drafts) {
-    const Places texts = FindTexts(known, drafts);
-    const auto isFileGone = [&](const Chapter& each) { return !each.IsWithdrawn() && !drafts.contains(each.file); };
+std::vector<Match> FindMatches(Entries& entries, const Chapters& known, const Sources& sources) {
+    const Places texts = FindTexts(known, sources);
+    const auto isFileGone = [&](const Chapter& each) { return !each.IsWithdrawn() && !sources.contains(each.file); };
     // A file without an entry is a backup, unless the chapter's own one has gone. But where none has gone, a row may
     // have grown, and its end be called finale.json now.
     const int backup = std::ranges::any_of(known, isFileGone) ? 0 : kLastResort;
@@ -136,8 +136,8 @@ std::vector<Match> FindMatches(Entries& entries, const Chapters& known, const Dr
 // such as another one had, and rows are numbered anew. When tide.json is called flood.json, and a new tide.json is
 // written, the entry of "tide" has the name and the number of the chapter that readers know, but that of "flood" has
 // its text. So flood is that chapter, and tide a new one.
-void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts) {
-    const std::vector<Match> matches = FindMatches(entries, known, drafts);
+void FindChapters(Entries& entries, const Chapters& known, const Sources& sources) {
+    const std::vector<Match> matches = FindMatches(entries, known, sources);
     const auto isFound = [&](const Chapter* chapter) { return std::ranges::count(entries, chapter, &Entry::chapter); };
     for (const auto& [likeness, entry, chapter] : matches)
         if (!entry->chapter && !isFound(chapter)) entry->chapter = chapter;
@@ -210,13 +210,13 @@ Json Shown(const Entry& entry) {
 }
 
 // Shows the whole list, or only what has no entry yet when all others are right.
-std::string WhatToSay(const Entries& entries, const Drafts& drafts, bool areNamed) {
+std::string WhatToSay(const Entries& entries, const Sources& sources, bool areNamed) {
     const bool isWhole =
         !areNamed || std::ranges::any_of(entries, [](const Entry& each) { return each.said && !IsRight(each); });
     Json shown = Json::Array();
     for (const Entry& each : entries) {
         // What has no file is no chapter yet, unless its entry names it.
-        const bool isThere = each.chapter || drafts.contains(each.file) || (areNamed && IsRight(each));
+        const bool isThere = each.chapter || sources.contains(each.file) || (areNamed && IsRight(each));
         if (isThere && (isWhole || !each.said)) shown.Add(Shown(each));
     }
     return fmt::format(
@@ -266,7 +266,7 @@ Chapters ReadChapters(const Json& record, const fs::path& content) {
     return chapters;
 }
 
-void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
+void GoOn(Chapters& now, Chapters known, const Sources& sources, bool areNamed) {
     for (const Chapter& last : known)  // whose texts may be damaged
         for (Chapter& each : now)
             if (each.id == last.id && last.record["texts"].Count() > 0) each.before = last.record;
@@ -276,13 +276,13 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
         if (each.IsWithdrawn() && !each.record.Find("withdrawn") && std::ranges::none_of(now, isIts))
             now.insert(now.begin(), each);  // earlier packers let its entry go
     }
-    Entries entries = ReadEntries(now, known, drafts);
-    FindChapters(entries, known, drafts);
+    Entries entries = ReadEntries(now, known, sources);
+    FindChapters(entries, known, sources);
     AddMissing(entries, known);
     // The rest are drafts, and withdrawn ones that nobody knows.
     std::erase_if(entries, [](const Entry& each) { return !each.chapter && (!each.said || each.isWithdrawn); });
     GiveNumbers(entries, known);
-    if (!std::ranges::all_of(entries, IsRight)) throw std::runtime_error(WhatToSay(entries, drafts, areNamed));
+    if (!std::ranges::all_of(entries, IsRight)) throw std::runtime_error(WhatToSay(entries, sources, areNamed));
     for (const Entry& each : entries)
         if (each.chapter) each.said->texts = each.chapter->texts;
 }

@@ -24,23 +24,23 @@ std::string ChapterName(const fs::path& file);
 std::int64_t NumberOf(const std::string& file);
 
 // The files in a book's folder "chapters", by their names as in Chapter::file.
-struct Draft {
+struct Source {
     fs::path path;
     std::string text;
     std::int64_t changedAt = 0;  // 0 when it cannot be read
 };
-using Drafts = std::map<std::string, Draft>;
+using Sources = std::map<std::string, Source>;
 
 struct Chapter {
-    std::string file;              // its name, as above
-    std::int64_t id;               // by which its readers are known: NumberOf(file), or what book.json says
-    std::int64_t place;            // in the book; minus its id when it is withdrawn
-    core::Json record;             // what the edition says of it (Edition.h)
-    ChapterTexts texts;            // those that it has had; none while it is only announced
-    core::Json before{};           // the last edition's record of it; null when readers have had no text
-    const Draft* draft = nullptr;  // its file; null when that is missing
-    core::Json written{};          // what its file says; null when that cannot be read
-    std::string waits{};           // for what; empty: what its file says comes out
+    std::string file;                // its name, as above
+    std::int64_t id;                 // by which its readers are known: NumberOf(file), or what book.json says
+    std::int64_t place;              // in the book; minus its id when it is withdrawn
+    core::Json record;               // what the edition says of it (Edition.h)
+    ChapterTexts texts;              // those that it has had; none while it is only announced
+    core::Json before{};             // the last edition's record of it; null when readers have had no text
+    const Source* source = nullptr;  // its file; null when that is missing
+    core::Json written{};            // what its file says; null when that cannot be read
+    std::string waits{};             // for what; empty: what its file says comes out
 
     bool IsNew() const { return before.IsNull(); }
 
@@ -60,6 +60,6 @@ Chapters ReadChapters(const core::Json& record, const fs::path& content);
 
 // The chapters of `now` go on with the texts of the last edition. Throws when book.json does not say what has become of
 // one that readers know, and shows what it is to say. `areNamed`: it says which file each chapter is.
-void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed);
+void GoOn(Chapters& now, Chapters known, const Sources& sources, bool areNamed);
 
 }  // namespace pack

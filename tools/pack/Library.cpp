@@ -85,7 +85,8 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
         const auto [owner, isNew] = owners.emplace(each.Id(), &each);
         if (isNew) continue;
         Book* other = &each;
-        if (each.IsKnown() || (each.IsNamedById() && !owner->second->IsKnown())) std::swap(owner->second, other);
+        if (each.CameFromHere() || (each.IsNamedById() && !owner->second->CameFromHere()))
+            std::swap(owner->second, other);
         other->Refuse(fmt::format("\"{}\" is the id of {} too: give it a \"bookId\" of its own", each.Id(),
                                   owner->second->Name()));
     }
@@ -194,12 +195,12 @@ void TakeOut(const std::string& id, const Json& record, const fs::path& content)
 bool Tell(const std::list<Book>& books, const Editions& base) {
     bool isWhole = true;
     for (const Book& book : books) {
-        const char* const outcome = book.IsOut()                 ? ""
+        const char* const outcome = !book.IsRefused()            ? ""
                                     : book.Last().Find("bookId") ? "; the whole book stays as it was"
                                                                  : "; the book is not in the library";
         for (const std::string& fault : book.Faults())
             fmt::print(stderr, "Not packed: {}{}\n", fault, outcome), isWhole = false;
-        if (!book.IsOut()) continue;
+        if (book.IsRefused()) continue;
         const auto other = base.find(book.Id());
         std::error_code unknown;
         if (other != base.end() && !fs::equivalent(other->second["packed"].GetText("folder"), book.Name(), unknown))

@@ -6,7 +6,7 @@
 //     pictures of the library                  for good: many sides ask for them
 //     the music of the cover                   while book.json names some
 //     backgrounds, figures, atlases, scripts   while a text names them in which a reader may be, an older one, too
-//     sounds, and single pictures of an atlas  while a file of today names them, or a text that stays meanwhile
+//     sounds, and single pictures of an atlas  while today's files name them, or a text that stays meanwhile
 //     layers of a figure                       while its art.json names them (BookArt)
 //     people                                   until there is an info.json (BookScripts)
 
@@ -20,23 +20,20 @@ namespace pack {
 
 class Wanted {
 public:
-    // `people` are those of info.json; null when there are none.
-    Wanted(const BookFiles& files, const BookTexts& texts, const core::Json& book, const core::Json& people);
+    // `book` is book.json, and `info` is info.json; null when there is none.
+    Wanted(const BookFiles& files, const BookTexts& texts, const core::Json& book, const core::Json& info);
 
-    bool HasFile(const fs::path& path) const;  // any but texts and the list, which are made anew
-    bool HasScript(const std::string& name) const { return IsIn(allTexts, name); }
+    bool Includes(const fs::path& path) const;  // false for texts and the list, which are made anew
+    bool IncludesScript(const std::string& name) const;
     // A sound, or a picture of an atlas, whose file would lie in `folder`.
-    bool HasSingle(const fs::path& folder, const std::string& name) const;
+    bool IncludesSingle(const fs::path& folder, const std::string& name) const;
     // What to tell when this person or outfit is gone. Nothing when no text names it, so that nobody has bought it.
     BookFolder::Mistakes LossOf(const std::string& name) const;
 
 private:
-    using Names = std::set<std::string>;  // in small letters
-    static bool IsIn(const Names& names, const std::string& name);
-
     const BookFiles& files;
     const bool hasMusic;
-    Names today, allTexts;  // what the files of today name, and with them the texts of all times
+    std::set<std::string> namedToday, namedEver;  // in small letters: by today's files, and also by any earlier text
 };
 
 }  // namespace pack
