@@ -237,9 +237,10 @@ class Packing(unittest.TestCase):
         self.assertEqual(brought, [{"audio audio", "background Pier", "character Ann", "atlas phonenews"}, set()])
 
     def test_only_what_changed_is_written_and_only_a_changed_chapter_has_a_new_version(self):
-        self.write("tide", {"chapters/2.json": CHAPTER, "backgrounds/Quay.svg": PLACE})
+        story = CHAPTER.replace("Pier", "Pier.2")
+        self.write("tide", {"chapters/2.json": story, "backgrounds/Pier.2.svg": PLACE})
         first = self.pack()
-        self.write("tide", {**BOOK, "chapters/2.json": CHAPTER})
+        self.write("tide", {**BOOK, "chapters/2.json": story})
         self.assertEqual(self.pack(), first)
         self.write("tide", {"chapters/2.json": '{"content": [2]}'})
         second = self.pack()
@@ -251,7 +252,7 @@ class Packing(unittest.TestCase):
         shutil.rmtree(self.folder / "shelf/tide/backgrounds")
         self.pack()
         places = [path for path in self.pack() if "bookdata/tide/background" in path]
-        self.assertEqual(places, ["android/BOOK_10017/bookdata/tide/background/pier"])  # the old chapter shows it
+        self.assertEqual(places, ["android/BOOK_10017/bookdata/tide/background/pier.2"])  # the old chapter shows it
         self.assertNotIn("info.json: backgrounds/", self.told)  # which names no pictures
 
         shutil.rmtree(self.folder / "shelf/tide")

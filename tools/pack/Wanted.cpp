@@ -39,7 +39,8 @@ bool Wanted::Includes(const fs::path& path) const {
     const std::string& name = path.native();
     if (name.starts_with(kTexts) || name == files.list) return false;
     if (name.starts_with("covers/") || name.starts_with("android/picture/")) return true;
-    return name.starts_with("audio/") ? hasMusic && name == files.music : IsIn(namedEver, path.stem());
+    if (name.starts_with("audio/")) return hasMusic && name == files.music;
+    return IsIn(namedEver, files.IsBundle(name) ? path.filename() : path.stem());  // a bundle's name has no ending
 }
 
 bool Wanted::IncludesScript(const std::string& name) const { return IsIn(namedEver, name); }
