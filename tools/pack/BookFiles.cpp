@@ -99,14 +99,13 @@ Json BookFiles::Record() const {
 
 void BookFiles::ComeOut(const Json& record) {
     if (record != last) {
-        waiting.push_back(kEditions + "/" + id + ".json");  // the last one, and nothing needs room any more
+        waiting.push_back(kEditions + "/" + id + ".json");
         Files::Write(content / kWaiting / waiting.back(), record.ToJson());
     }
+    for (const std::string& each : waiting) Files::MakeFolders((content / each).parent_path());
+    // Nothing needs room any more.
     for (const std::string& each : waiting)
-        if (const fs::path file = content / kWaiting / each; Files::Exists(file)) {
-            Files::MakeFolders((content / each).parent_path());
-            Files::Move(file, content / each);
-        }
+        if (const fs::path file = content / kWaiting / each; Files::Exists(file)) Files::Move(file, content / each);
 }
 
 }  // namespace pack
