@@ -528,6 +528,11 @@ class Packing(unittest.TestCase):
         shutil.copytree(shelf / "ebb", shelf / "copy")
         self.pack(status=3)
         self.assertRegex(self.told, 'copy/book.json: "tide" is the id of .*/ebb too')
+        shutil.rmtree(shelf / "copy")
+        self.command[-1] = shelf.rename(self.folder / "moved")
+        self.write("../moved/ebb", {"book.json": '{"bookId": "tide"'})
+        self.pack(status=3)
+        self.assertNotIn("has left", self.told)
 
     def test_a_folder_that_is_emptied_to_be_filled_again_keeps_its_book(self):
         self.pack()

@@ -30,8 +30,12 @@ constexpr std::size_t kLongestId = 100;
 Book::Book(fs::path path, const Setup& all)
     : folder(std::move(path)), folderStamp(StampOf(folder.path, Links::Left)), setup(all) {
     isRefused = !folder.Try(folder / "book.json", [this] { ReadBookJson(); });
-    for (const auto& [name, record] : setup.editions)
-        if (id.empty() && record["packed"].GetText("folder") == Name()) std::tie(id, last) = std::tie(name, record);
+    for (const bool hasMoved : {false, true})  // the whole shelf may lie elsewhere today
+        for (const auto& [name, record] : setup.editions) {
+            const fs::path before = record["packed"].GetText("folder"), now = Name();
+            if (id.empty() && (hasMoved ? before.filename() == now.filename() : before == now))
+                std::tie(id, last) = std::tie(name, record);
+        }
 }
 
 void Book::ReadBookJson() {
