@@ -352,6 +352,12 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual(len(self.texts(1)), 3)
 
+    def test_a_script_that_cannot_be_read_stays_though_no_chapter_names_it(self):
+        self.pack()
+        self.write("tide", {"scripts/common.txt": "tab = {"})
+        self.pack(status=3)
+        self.assertIn(b"common", (self.content / "android/BOOK_10017/bookdata/tide/book").read_bytes())  # which the player always loads
+
     def test_a_chapter_that_was_saved_over_another_leaves_that_one_as_it_was(self):
         self.save({"1": "a", "2": "b", "3": "c"})
         self.pack()
@@ -575,7 +581,7 @@ class Packing(unittest.TestCase):
                      '"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "sound", "a": "play", "p": {"n": "bell"'),
                  "scripts/common.txt": "tab = { said = 0 }\nfunction agreed() { return tab.own == 1 }", "scripts/mine.txt": "tab.own = 1",
                  "backgrounds/unnamed.jpg": (self.content / "preview/tide/background/Pier.jpg").read_bytes() + b"\xff\xdafilm",
-                 "atlases/headicon/ann.svg": PLACE, "atlases/uicolor/unnamed.svg": PLACE, "atlases/maze/pier.svg": PLACE, "characters/Ann/Face_base_glad.svg": PLACE,
+                 "atlases/headicon/ann.svg": PLACE, "atlases/uicolor/unnamed.svg": PLACE, "atlases/maze/pier.svg": PLACE, "atlases/maze/unnamed.svg": PLACE, "characters/Ann/Face_base_glad.svg": PLACE,
                  "characters/Ann/art.json": '{"bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}]}'}
         shutil.rmtree(self.folder / "shelf/tide")
         shutil.rmtree(self.content)
@@ -616,7 +622,8 @@ class Packing(unittest.TestCase):
         for change, told in (
                 (lambda: art("caot", "plaid"), ""),
                 (lambda: art("coat"), ""),  # a typing error is mended, and nobody was offered the other one
-                (lambda: art("jacket"), 'characters/Ann/art.json: "coat" is gone'),
+                (lambda: art("winter_coat"), 'characters/Ann/art.json: "coat" is gone'),
+                (lambda: art("winter_coat", "coat"), ""),
                 (lambda: people("Anne"), 'info.json: "Ann" is gone'),
                 (lambda: people("Ann"), "")):
             change()

@@ -30,12 +30,18 @@ constexpr std::size_t kLongestId = 100;
 Book::Book(fs::path path, const Setup& all)
     : folder(std::move(path)), folderStamp(StampOf(folder.path, Links::Left)), setup(all) {
     isRefused = !folder.Try(folder / "book.json", [this] { ReadBookJson(); });
-    for (const bool hasMoved : {false, true})  // the whole shelf may lie elsewhere today
-        for (const auto& [name, record] : setup.editions) {
-            const fs::path before = record["packed"].GetText("folder"), now = Name();
-            if (id.empty() && (hasMoved ? before.filename() == now.filename() : before == now))
-                std::tie(id, last) = std::tie(name, record);
-        }
+    if (id.empty()) FindByFolder();
+}
+
+// Of a book that cannot tell its id: the edition that came from this folder, or from one of its name that has gone,
+// since the whole shelf may lie elsewhere today.
+void Book::FindByFolder() {
+    for (const auto& [name, record] : setup.editions) {
+        const fs::path before = record["packed"].GetText("folder"), now = Name();
+        const bool hasMoved = isBook && before.filename() == now.filename() && !IsThere(before);
+        if (before == now || hasMoved) std::tie(id, last) = std::tie(name, record);
+        if (before == now) return;
+    }
 }
 
 void Book::ReadBookJson() {

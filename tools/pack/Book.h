@@ -12,9 +12,9 @@
 //     BookFiles     what is published: by the last edition, and by the next one
 //     BookTexts     which text of each chapter is out, and for what one waits
 //     BookScripts   the people and the scripts that the chapters run on
+//     Wanted        what stays of the last edition, though the folder does not give it
 //     BookArt       what the story shows and plays
 //     BookPictures  those by which the library shows the book
-//     Wanted        what stays of the last edition, though the folder does not give it
 
 #include <map>
 #include <optional>
@@ -52,21 +52,26 @@ public:
     bool IsBook() const { return isBook || !last.IsNull(); }  // any other folder on a shelf is nobody's mistake
     const std::string& Id() const { return id; }              // empty when the book cannot tell it
     bool IsNamedById() const { return core::ToLower(folder.path.filename().native()) == id; }
-    const core::Json& Last() const { return last; }  // the record of its last edition; null when there was none
-    bool CameFromHere() const { return last["packed"].GetText("folder") == Name(); }  // the last edition
-    void Refuse(const std::string& reason);                                           // to have its id
-    bool IsRefused() const { return isRefused; }  // as a whole: its last edition stays
-    bool HasChanged() const;                      // since that
+
+    // --- Its last edition
+    const core::Json& Last() const { return last; }  // the record, which Publish renews; null: it has none
+    bool CameFromHere() const { return last["packed"].GetText("folder") == Name(); }
+    bool HasChanged() const;  // since then
+
+    // --- The next one
+    void Refuse(const std::string& reason);       // another book has its id
+    bool IsRefused() const { return isRefused; }  // as a whole: readers keep the last edition, if there was one
     std::vector<Job> Jobs();                      // the long ones first
     void AddPlaces(Places& places) const;
-    // All its files, and then their record. Its texts may take `room` bytes in the library. Returns the record that
-    // counts now; null when the book is not in the library.
+    // What book.json says may take `room` bytes in the library. Returns the record that counts now; null when the book
+    // is not in the library.
     core::Json Publish(const Places& others, std::size_t room);
     const std::set<std::string>& Faults() const { return folder.Faults(); }  // what was left out, and why
 
 private:
     void ReadBookJson();
     void LookForBookJson();  // when it is missing
+    void FindByFolder();
     void Prepare();
     // What book.json says (Edition.h), each chapter with its "texts", and for the next run "packed":
     //     "folder"   of the book

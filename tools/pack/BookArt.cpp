@@ -13,6 +13,7 @@
 #include "core/Utf.h"
 #include "engine/audio/SoundReader.h"
 #include "story/data/StoryWords.h"
+#include "story/stage/characters/OviCharacterArtDef.h"
 
 namespace pack {
 
@@ -25,6 +26,17 @@ namespace {
 
 constexpr std::string_view kMaze = "maze";         // an atlas of the app, to which books add
 constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share of it, for every device has it
+
+constexpr std::string_view kOutfit = "Part_";  // begins the names of their layers: Part_Clothes_coat
+
+// Those that art.json names.
+std::set<std::string> OutfitLayers(const Json& figure) {
+    const ArtDefRef art = OviCharacterArtDef::Read(figure);
+    std::set<std::string> layers;
+    for (const PartCollectionRef& list : art->partCollections)
+        for (const PartArtDefRef& each : list->parts) layers.insert(each->Picture());
+    return layers;
+}
 
 bool IsSound(const fs::path& file) { return EndsIn(file, {".ogg", ".wav", ".mp3"}); }
 bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
@@ -102,7 +114,7 @@ Json BookArt::NeedsOf(const Json& text) const {
 // --- As readers get it
 
 void BookArt::Plan(const std::string& music) {
-    TellGonePeople();
+    if (!scripts.lacksInfo) TellGonePeople();
     for (const fs::path& each : folder.FilesIn(folder / "characters", IsFolder, "folder of a character"))
         folder.Plan(each, [=, this] { PackCharacter(each); });
     for (const fs::path& each : folder.FilesIn(folder / "backgrounds", Drawings::IsPicture, Drawings::kKind))
@@ -118,17 +130,6 @@ void BookArt::Plan(const std::string& music) {
             if (!files.PutBundleAgain(heads)) files.PutBundle(heads, AtlasBundle(kHeadIcons, {}).assets);
         });
     folder.Plan(folder / "audio", [=, this] { PackAudio(music); });
-}
-
-// Those whom the last edition drew, for the preview, too.
-void BookArt::TellGonePeople() const {
-    const fs::path textures = fs::path("preview") / files.id / "character/textures";
-    std::set<std::string> gone;
-    for (const auto& [path, digest] : files.LastFiles().Members())
-        if (const fs::path person = fs::path(path).parent_path(); person.parent_path() == textures)
-            gone.insert(person.filename());
-    for (const Json& each : scripts.info["characters"].Items()) gone.erase(each.GetText("name"));
-    for (const std::string& each : gone) folder.Note(folder / "info.json", wanted.LossOf(each));
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
@@ -205,33 +206,55 @@ void BookArt::PackCharacter(const fs::path& art) {
     for (const auto& each : layers) sizes[each.name] = pictures::Image::WholeSize(each.bytes);
     if (figure.IsObject()) folder.Note(art / "art.json", scripts.proofreader->InArt(path, figure, sizes));
 
-    std::set<std::string> looks;
+    std::set<std::string> looks, outfits = OutfitLayers(figure);
     AddTexts(figure, looks);
     const auto isWanted = [&](const std::string& asset) {
         const std::string name = ToLower(asset);
-        if (name == ToLower(path)) return true;   // by another spelling
-        if (sizes.contains(asset)) return false;  // another bundle has it now
+        if (name == ToLower(path)) return true;                                                  // by another spelling
         const auto isIts = [&](const std::string& look) { return name.ends_with("_" + look); };  // Face_BODY_NAME
-        if (std::ranges::any_of(looks, isIts)) return true;
-        if (name.starts_with("part_"))  // Part_LIST_NAME
-            folder.Note(art / "art.json", wanted.LossOf(asset.substr(asset.find('_', 5) + 1)));
-        return false;
+        return !sizes.contains(asset) &&
+               (asset.starts_with(kOutfit) ? outfits.contains(asset) : std::ranges::any_of(looks, isIts));
     };
     for (auto& [name, assets] : BundlesOf(path, figure, std::move(layers))) {
         const std::string bundle = "character/" + ToLower(name);
+        if (const Resource::BundleRef last = files.LastBundle(bundle); last && figure.IsObject())
+            for (const Resource::BundleFile::Entry& each : last->Entries())
+                if (each.name.starts_with(kOutfit) && !outfits.contains(each.name))
+                    TellGone(art / "art.json", each.name.substr(each.name.find('_', kOutfit.size()) + 1));
         files.AddFromLast(bundle, assets, isWanted);
         const std::string bytes = files.PutBundle(bundle, std::move(assets));
         if (name == path) files.PutPreview(bundle + ".ab", bytes);
     }
 }
 
+// What readers have bought is theirs by the name of the outfit, and of who wears it.
+void BookArt::TellGone(const fs::path& file, const std::string& name) const {
+    if (!wanted.IsNamedEver(name)) return;  // so nobody was offered it
+    folder.Note(file, {fmt::format("\"{}\" is gone, and with it what readers have bought: if it only has another name "
+                                   "now, let it keep the old one",
+                                   name)});
+}
+
+// Whose outfits the last edition has, for the art preview, too.
+void BookArt::TellGonePeople() const {
+    const fs::path textures = fs::path("preview") / files.id / "character/textures";
+    std::set<std::string> gone;
+    for (const auto& [path, digest] : files.LastFiles().Members())
+        if (const fs::path layer = path; layer.parent_path().parent_path() == textures)
+            if (layer.filename().native().starts_with(kOutfit)) gone.insert(layer.parent_path().filename());
+    for (const Json& each : scripts.info["characters"].Items()) gone.erase(each.GetText("name"));
+    for (const std::string& each : gone) TellGone(folder / "info.json", each);
+}
+
+// --- Atlases and sounds
+
 void BookArt::PackAtlas(const fs::path& from) {
     const std::string name = ToLower(from.filename().native()), bundle = "atlas/" + name;
     CheckName(name);
     std::vector<pictures::Sprite> sprites;
     std::int64_t pixels = 0;
-    for (const fs::path& file : folder.FilesIn(from, Drawings::IsPicture, Drawings::kKind))
-        folder.Try(file, [&] {
+    for (const fs::path& file : folder.FilesIn(from, Drawings::IsPicture, Drawings::kKind)) {
+        const bool isDrawn = folder.Try(file, [&] {
             pictures::Sprite sprite = drawings.Sprite(file);
             folder.Note(file, Drawings::MistakesIn(file));
             pixels += std::int64_t{sprite.image.width} * sprite.image.height;
@@ -240,6 +263,8 @@ void BookArt::PackAtlas(const fs::path& from) {
                     "with it, the book's places on the map are too large for every device; make them 480 x 480");
             sprites.push_back(std::move(sprite));
         });
+        if (!isDrawn && name == kMaze) files.PutAgain(kPlaces + file.stem().string() + ".png");
+    }
     if (name == kMaze) {
         for (const pictures::Sprite& each : sprites) places[kPlaces + each.name + ".png"] = each.image.Png();
         return;
@@ -249,7 +274,8 @@ void BookArt::PackAtlas(const fs::path& from) {
     const auto* const index = last ? last->Find(name, AssetType::Atlas) : nullptr;
     const Json before = index ? Json::Parse(last->Read(*index)) : Json();
     const auto isMissing = [&](const Json::Member& each) {
-        return !std::ranges::count(sprites, each.key, &pictures::Sprite::name) && wanted.IncludesSingle(from, each.key);
+        return !std::ranges::count(sprites, each.key, &pictures::Sprite::name) &&
+               (HasFile(from, each.key) || wanted.IsNamedToday(each.key));
     };
     const auto missing = std::ranges::find_if(before["sprites"].Members(), isMissing);
     if (missing != before["sprites"].Members().end() && files.PutBundleAgain(bundle))
@@ -277,8 +303,9 @@ void BookArt::PackAudio(const std::string& music) {
     }
     if (!hasMusic) folder.Note(folder / "book.json", {fmt::format("\"bgm\": audio/ has no sound \"{}\"", music)});
     // All readers fetch all of them, so there are only those of today.
-    files.AddFromLast("audio", assets,
-                      [this](const std::string& name) { return wanted.IncludesSingle(folder / "audio", name); });
+    files.AddFromLast("audio", assets, [this](const std::string& name) {
+        return HasFile(folder / "audio", name) || wanted.IsNamedToday(name);
+    });
     files.PutBundle("audio", std::move(assets));
 }
 
@@ -289,8 +316,9 @@ void BookArt::AddPlaces(Places& all) const {
 }
 
 void BookArt::PutPlaces(const Places& others) {
-    for (const auto& [path, png] : places)
-        folder.Try(folder / "atlases" / kMaze, [&, &path = path, &png = png] {
+    std::erase_if(places, [&](const auto& place) {
+        const auto& [path, png] = place;
+        return !folder.Try(folder / "atlases" / kMaze, [&, &path = path, &png = png] {
             const auto found = others.find(path);
             for (const auto& [book, digest] : found == others.end() ? Places::mapped_type() : found->second)
                 if (book != files.id && digest != core::Md5Text(png))
@@ -299,6 +327,7 @@ void BookArt::PutPlaces(const Places& others) {
                                     fs::path(path).stem().string()));
             files.Put(path, png);
         });
+    });
 }
 
 }  // namespace pack

@@ -30,17 +30,18 @@ public:
     // Pictures for the map, which several books may have: a digest of each, by path and book.
     using Places = std::map<std::string, std::map<std::string, std::string>>;
     void AddPlaces(Places& all) const;
-    void PutPlaces(const Places& others);
+    void PutPlaces(const Places& others);  // and forgets those that are another book's
 
 private:
     std::vector<std::string> NamesOf(const char* from, const std::string& kind, Resource::AssetType type) const;
-    void TellGonePeople() const;
     void PackBackground(const fs::path& file);
     core::Json ReadFigure(const fs::path& art) const;
     BookFiles::Assets DrawLayers(const fs::path& art);
     std::map<std::string, BookFiles::Assets> BundlesOf(const std::string& path, const core::Json& figure,
                                                        BookFiles::Assets layers) const;
     void PackCharacter(const fs::path& art);
+    void TellGone(const fs::path& file, const std::string& name) const;
+    void TellGonePeople() const;
     void PackAtlas(const fs::path& from);
     void PackAudio(const std::string& music);
 
@@ -49,8 +50,8 @@ private:
     const Drawings& drawings;
     const BookScripts& scripts;
     const Wanted& wanted;
-    const std::vector<std::string> backgrounds, figures,
-        atlases;                                // that there are, and that stay though the folder lacks them
+    // The names of all that there is, also of what stays though the folder lacks it.
+    const std::vector<std::string> backgrounds, figures, atlases;
     std::map<std::string, std::string> places;  // the PNG of each, by path
 };
 

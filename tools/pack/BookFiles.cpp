@@ -73,7 +73,8 @@ void BookFiles::AddFromLast(const std::string& bundle, Assets& assets,
 
 bool BookFiles::PutAgain(const std::string& path) {
     const Json* const digest = LastFiles().Find(path);
-    if (!digest || !Files::Exists(content / path)) return false;
+    if (!digest || !Files::Exists(content / path) || fs::is_empty(content / path))
+        return false;  // as after a power cut
     const std::string hash = IsBundle(path) ? BundleWriter::HashOf(ReadFile(content / path)) : "";
     const std::lock_guard guard(lock);
     files[path] = {digest->ToText(), hash};

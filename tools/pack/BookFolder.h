@@ -1,6 +1,7 @@
 #pragma once
 
-// A book's folder, as its writer left it, and all that is wrong with it. Any thread may work on its files.
+// A book's folder, as its writer left it, and all that is wrong with it: a fault is left out, and a mistake is packed,
+// but does not do what its writer wants. Any thread may work on the files.
 
 #include <functional>
 #include <map>
@@ -25,7 +26,6 @@ public:
     // Every work on the book is done in here. What fails becomes a fault of this file, and false; so does a file that
     // is not the book's own.
     bool Try(const fs::path& file, const Work& work);
-    void Fail(const fs::path& file, const std::string& reason);
     // The same, as a job for later. Beside this folder and BookFiles, which have locks, it may change only what no
     // other job touches: the texts of its own chapter, or the places of the map.
     void Plan(const fs::path& file, const Work& work);
@@ -33,11 +33,11 @@ public:
     // The files that `fits` takes. All others are faults, and so is a second one that differs only in case or ending.
     std::vector<fs::path> FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind);
 
-    // What is packed, and does not do what its writer wants.
     void Note(const fs::path& file, const Mistakes& found);
-    core::Json AllMistakes() const;    // null when there are none
-    void Blame(const fs::path& file);  // its mistakes are faults
+    core::Json AllMistakes() const;  // null when there are none
 
+    void Fail(const fs::path& file, const std::string& reason);     // a fault of this file
+    void Blame(const fs::path& file);                               // its mistakes are faults, too
     const std::set<std::string>& Faults() const { return faults; }  // what is left out, and why
 
     const fs::path path;

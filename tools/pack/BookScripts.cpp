@@ -47,11 +47,20 @@ BookScripts::BookScripts(BookFolder& folder, BookFiles& files, const Json& editi
 }
 
 bool BookScripts::TakeLastInfo() {
-    const auto* const asset = lastBundle ? lastBundle->Find("info", AssetType::Data) : nullptr;
-    const Json last = asset ? Json::Parse(lastBundle->Read(*asset)) : Json();
+    const std::string text = ReadLast("info", AssetType::Data);
+    const Json last = text.empty() ? Json() : Json::Parse(text);
     if (last["characters"].Count() == 0) return false;
     info = last;
     return true;
+}
+
+std::string BookScripts::ReadLast(const std::string& name, AssetType type) const {
+    const auto* const asset = lastBundle ? lastBundle->Find(name, type) : nullptr;
+    try {
+        return asset ? lastBundle->Read(*asset) : "";
+    } catch (const std::runtime_error&) {  // it is damaged, as after a power cut
+        return "";
+    }
 }
 
 bool BookScripts::IsRead(const std::string& script) const {
@@ -83,7 +92,9 @@ void BookScripts::Put(const BookTexts& texts, const Wanted& wanted, const std::v
     // While common cannot be read, the others stay, too: they may call what is new in it.
     if (IsRead(kCommonScript) || !HasFile(folder / "scripts", kCommonScript))
         assets.insert(assets.end(), scripts.begin(), scripts.end());
-    files.AddFromLast("book", assets, [&](const std::string& name) { return wanted.IncludesScript(name); });
+    files.AddFromLast("book", assets, [&](const std::string& name) {
+        return HasFile(folder / "scripts", name) || wanted.IsNamedEver(name);
+    });
     TellMissing(texts.All(), assets);
     std::ranges::move(ScriptsOfThen(texts, assets), std::back_inserter(assets));
     files.PutPreview("book", files.PutBundle("book", std::move(assets)));
@@ -101,19 +112,17 @@ void BookScripts::TellMissing(const Chapters& chapters, const BookFiles::Assets&
     }
 }
 
-// The two that each older text loads, by its version, with the one beside common.
+// For each older text, common and its own script as they were then, where today's differ.
 BookFiles::Assets BookScripts::ScriptsOfThen(const BookTexts& texts, const BookFiles::Assets& published) const {
     BookFiles::Assets kept;
-    if (!lastBundle) return kept;
     for (const auto& [version, ownScript] : texts.OlderVersions())
         for (const std::string& name : {std::string(kCommonScript), ownScript}) {
             const std::string nameOfThen = name + kOfText + version;
-            const auto* script = lastBundle->Find(nameOfThen, AssetType::Text);
-            if (!script) script = lastBundle->Find(name, AssetType::Text);  // until now it was today's
-            if (!script) continue;
-            const std::string text = lastBundle->Read(*script);
+            std::string text = ReadLast(nameOfThen, AssetType::Text);
+            if (text.empty()) text = ReadLast(name, AssetType::Text);  // until now it was today's
             const auto isSame = [&](const auto& each) { return each.name == name && each.bytes == text; };
-            if (std::ranges::none_of(published, isSame)) kept.push_back({nameOfThen, AssetType::Text, text});
+            if (!text.empty() && std::ranges::none_of(published, isSame))
+                kept.push_back({nameOfThen, AssetType::Text, text});
         }
     return kept;
 }

@@ -23,10 +23,12 @@ public:
     void Put(const BookTexts& texts, const Wanted& wanted, const std::vector<std::string>& backgrounds);
 
     core::Json info = core::Json::Object();  // what info.json says, or has said last
+    bool lacksInfo = false;                  // that cannot be read, or is missing and was there
     std::optional<Proofreader> proofreader;  // knows that and the scripts
 
 private:
     bool TakeLastInfo();  // false when the last edition had nobody
+    std::string ReadLast(const std::string& name, Resource::AssetType type) const;  // empty also when it is damaged
     bool IsRead(const std::string& script) const;
     void TellMissing(const Chapters& chapters, const BookFiles::Assets& published);
     BookFiles::Assets ScriptsOfThen(const BookTexts& texts, const BookFiles::Assets& published) const;
@@ -35,7 +37,6 @@ private:
     BookFiles& files;
     const core::Json& edition;
     const Resource::BundleRef lastBundle;  // null when there is none
-    bool lacksInfo = false;                // it cannot be read, or is missing and was there
     BookFiles::Assets scripts;             // of the folder, as far as they can be read
 };
 

@@ -23,18 +23,6 @@ Json LastText(const Chapter& chapter) {
     return chapter.texts.All().empty() ? Json() : Json::Parse(chapter.texts.Newest());
 }
 
-// All that a text as it is published names: people, faces, functions, and the chapters to which it jumps. What readers
-// see has spaces.
-std::set<std::string> NamesIn(const Json& text) {
-    std::set<std::string> names;
-    AddTexts(text, names);
-    std::erase_if(names, [](const std::string& each) { return each.find(' ') != each.npos; });
-    for (const Json& each : text["content"].Items())
-        if (const Json& target = each["cmd"]["p"]["gameJumpChapterCi"]; !target.IsNull())
-            names.insert("jump to " + target.ToText());
-    return names;
-}
-
 }  // namespace
 
 // --- What there is
@@ -109,11 +97,24 @@ void BookTexts::Choose(const BookScripts& scripts) {
     }
 }
 
-// The text of its file, whatever that lacks. Readers know the chapter.
+// Of a chapter that readers know, although something lacks: its last text is lost, or the new one names nothing new.
 bool BookTexts::ComesOutAnyway(const Chapter& chapter) const {
     if (chapter.written.IsNull()) return false;
     const Json last = LastText(chapter);
     return last.IsNull() || std::ranges::includes(NamesIn(last), NamesIn(WaysToWrite(chapter.written)[0]));
+}
+
+// All that a text as it is published names: people, faces, functions, and new chapters to which it jumps. What readers
+// see has spaces.
+std::set<std::string> BookTexts::NamesIn(const Json& text) const {
+    std::set<std::string> names;
+    AddTexts(text, names);
+    std::erase_if(names, [](const std::string& each) { return each.find(' ') != each.npos; });
+    for (const Json& each : text["content"].Items()) {
+        const auto target = std::ranges::find(chapters, each["cmd"]["p"]["gameJumpChapterCi"].ToLong(), &Chapter::id);
+        if (target != chapters.end() && target->IsNew()) names.insert("jump to " + target->file);
+    }
+    return names;
 }
 
 Json BookTexts::Read(const Chapter& chapter) const {

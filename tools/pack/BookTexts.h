@@ -28,11 +28,12 @@ public:
     void Choose(const BookScripts& scripts);                    // which come out, and which wait
     void Plan(const BookScripts& scripts, const BookArt& art);  // to pack them
     void Put();
-    // The others in which readers may be, by version, each with the script that it loads beside common.
+    // Older texts in which readers may be: the version, and the script that it loads beside common.
     std::map<std::string, std::string> OlderVersions() const;
 
 private:
     bool ComesOutAnyway(const Chapter& chapter) const;
+    std::set<std::string> NamesIn(const core::Json& text) const;
     core::Json Read(const Chapter& chapter) const;  // what its file says; throws when readers are to keep the last text
     std::string CopiedFrom(const Chapter& chapter, const core::Json& text) const;
     std::vector<core::Json> WaysToWrite(const core::Json& text) const;
@@ -42,7 +43,7 @@ private:
     const core::Json& edition;
     const bool areNamed;  // book.json says which file each chapter is
     Sources sources;      // each file is read once
-    Chapters chapters;
+    Chapters chapters;    // with the last edition's texts until they are packed, and with the next one's from then on
 };
 
 }  // namespace pack

@@ -93,8 +93,8 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
     for (const auto& [id, owner] : owners) ids.insert(id);
 }
 
-// Whose the places of the map are. Books that change the same one together have the new picture already. Only the
-// `editions` lie in `content`, all others in `base`.
+// The digest of each place of the map by book, as it is once all that have changed are out. Only the `editions` lie in
+// `content`, all others in `base`.
 Book::Places FindPlaces(const std::vector<Book*>& changed, const Editions& all, const Editions& editions,
                         const fs::path& content, const fs::path& base) {
     Book::Places now, places;
@@ -156,11 +156,11 @@ void PackMaze(const Editions& all, const Book::Setup& setup, const fs::path& bas
 }
 
 // What stands first was added, and may have replaced a file of the others.
-void WriteLists(const Editions& added, const Editions& base, const fs::path& content) {
+void WriteLists(const Editions& added, const Editions& others, const fs::path& content) {
     std::string renewed;
     std::set<std::string_view> listed;
     Json previews = Json::Object();
-    for (const Editions* const editions : {&added, &base})
+    for (const Editions* const editions : {&added, &others})
         for (const auto& [id, record] : *editions) {
             for (const auto& [path, digest] : record["packed"]["files"].Members())
                 if (!digest.TextView().empty() && listed.insert(path).second)
@@ -192,7 +192,7 @@ void TakeOut(const std::string& id, const Json& record, const fs::path& content)
             id);
 }
 
-bool Tell(const std::list<Book>& books, const Editions& base) {
+bool Tell(const std::list<Book>& books, const Editions& others) {
     bool isWhole = true;
     for (const Book& book : books) {
         const char* const outcome = !book.IsRefused()            ? ""
@@ -201,9 +201,9 @@ bool Tell(const std::list<Book>& books, const Editions& base) {
         for (const std::string& fault : book.Faults())
             fmt::print(stderr, "Not packed: {}{}\n", fault, outcome), isWhole = false;
         if (book.IsRefused()) continue;
-        const auto other = base.find(book.Id());
+        const auto other = others.find(book.Id());
         std::error_code unknown;
-        if (other != base.end() && !fs::equivalent(other->second["packed"].GetText("folder"), book.Name(), unknown))
+        if (other != others.end() && !fs::equivalent(other->second["packed"].GetText("folder"), book.Name(), unknown))
             fmt::print(stderr,
                        "Mistake: {}/book.json: \"{}\" is the id of {} too, whose place this book takes: give it a "
                        "\"bookId\" of its own\n",

@@ -2,8 +2,8 @@
 
 // All books of some folders on the content server, with the lists that cover them all. A run, from beginning to end:
 //
-//  1. What no edition's record names is deleted. There is no other way for a book's file to go: the new edition leaves
-//     it out (Wanted.h has the rule), and the next run deletes it, since an app may have been told of it just now.
+//  1. What no edition's record names is deleted. So a book's file goes in two steps: the new edition leaves it out
+//     (Wanted.h has the rule), and the next run deletes it, since an app may have been told of it just now.
 //  2. Each book whose folder has changed is packed (Book.h). What is new waits aside.
 //  3. The editions come out, book by book: first the files, and last the record, by which readers are told of them.
 //  4. A book whose folder is gone loses its record, and by that, in the next run, its files.
