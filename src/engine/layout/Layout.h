@@ -67,6 +67,12 @@ struct Template {
         if (!found) throw std::runtime_error("the template \"" + name + "\" is missing, or has no such component");
         return *found;
     }
+
+    // What shows such a kind of row, in a field that has one template for each. A published layout may lack the last
+    // kinds: they look like the first.
+    static const Template& Of(const std::vector<Template>& kinds, std::size_t kind) {
+        return kinds.at(kind < kinds.size() ? kind : 0);
+    }
 };
 
 }  // namespace engine

@@ -129,6 +129,13 @@ TEST_F(ShelfTest, ARowChangesItsKindWithItsBookcase) {
     EXPECT_THAT(Shown(tab), testing::IsEmpty());
 }
 
+TEST_F(ShelfTest, AKindOfRowThatAPublishedLayoutLacksLooksLikeTheFirst) {
+    Shelf({}).rows.resize(1);
+    const UIMainBook& tab =
+        Shelf({Row(BookcaseStyle::SingleB, Books(2)), Row(BookcaseStyle::None, Books(2), BookcaseType::TimeLimit)});
+    EXPECT_THAT(Shown(tab), ElementsAre("b0", "b1", "b0", "b1"));
+}
+
 TEST_F(ShelfTest, TheCollectionHasEmptyPlacesAndFollowsTheReader) {
     const UIMainBook& tab = Shelf({Row(BookcaseStyle::None, "[]", BookcaseType::Collect)});
     const auto& places = core::As<ItemBookGroupCollect>(tab.collect.Get())->defaultIcons;

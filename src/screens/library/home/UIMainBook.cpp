@@ -90,7 +90,7 @@ void UIMainBook::OnValueChanged(int index, const core::Any&) {
 // --- Rows
 
 ItemBookGroup* UIMainBook::Create(BookcaseType type, BookcaseStyle style) {
-    return &rows.at(TemplateOf(type, style)).Make<ItemBookGroup>(false);
+    return &engine::Template::Of(rows, TemplateOf(type, style)).Make<ItemBookGroup>(false);
 }
 
 void UIMainBook::RefreshRows() {
@@ -102,7 +102,7 @@ void UIMainBook::RefreshRows() {
         if (i == groups.size()) groups.push_back(Create(bookcase->type, bookcase->style));
         engine::Ref<ItemBookGroup>& row = groups[i++];
         // After another login, a bookcase of another kind may stand in this place.
-        if (row->Name() != rows.at(TemplateOf(bookcase->type, bookcase->style)).name) {
+        if (row->Name() != engine::Template::Of(rows, TemplateOf(bookcase->type, bookcase->style)).name) {
             engine::SceneObject& former = row->Owner();
             row = Create(bookcase->type, bookcase->style);
             row->Owner().SetSiblingIndex(former.SiblingIndex());

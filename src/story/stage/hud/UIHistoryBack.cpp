@@ -57,7 +57,8 @@ void ItemHistoryBackBrachOptionImage::ShowData(const BookLookBackData& data) {
 
 bool UIHistoryBack::Init() {
     scroll->kindOf = {this, [this](int index) { return static_cast<int>(Entry(index).lookBackType) - 1; }};
-    scroll->make = {this, [this](int kind) { return prefabList.at(static_cast<std::size_t>(kind)).Make(); }};
+    scroll->make = {
+        this, [this](int kind) { return engine::Template::Of(prefabList, static_cast<std::size_t>(kind)).Make(); }};
     scroll->fill = {this, [this](engine::SceneObject& row, int index) {
                         row.GetOrAdd<ItemDialog>().ShowData(Entry(index));
                         return row.Transform().Height();
