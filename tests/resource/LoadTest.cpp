@@ -540,4 +540,21 @@ TEST_F(DownloadedLayoutTest, HasItsBlocksAndColoursWithItAndTheOfferOfANewAppWha
     EXPECT_EQ(colorOf("UITips", "rose"), Color::Hex(0x000002));
 }
 
+TEST_F(DownloadedLayoutTest, HasThePicturesThatShippedWhereAPublishedIndexLacksThem) {
+    const std::string dot = *core::FromBase64(
+        "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==");
+    Ship("ui_0.png", *core::Files::Read(BINARY_DIR "/assets/ui_0.png"));
+    Ship("sprites.json", R"({"pages": ["ui_0.png"], "sprites": {"old": {"page": 0, "x": 1}, "both": {"page": 0}}})");
+    const char* const index = R"({"pages": ["ui_0.png"], "sprites": {"both": {"page": 0, "x": 2}}})";
+    Install({.name = "atlas/ui",
+             .assets = {{"sprites.json", AssetType::Atlas, index}, {"ui_0.png", AssetType::Texture, dot}}});
+
+    Device device(folder.path, app);
+    const engine::SpriteRef old = device.engine.assets->GetSprite("old"),
+                            both = device.engine.assets->GetSprite("both");
+    EXPECT_EQ(old->pixels.x, 1);
+    EXPECT_EQ(both->pixels.x, 2);
+    EXPECT_NE(old->texture->height, both->texture->height) << "each lies on the page of its own index";
+}
+
 }  // namespace

@@ -87,7 +87,7 @@ void Assets::ReadPalette() {
 
 void Assets::ReadIndex() {
     if (folder.empty()) return;
-    const std::optional<std::string> index = Read("sprites.json");
+    const std::optional<std::string> index = Read("sprites.json"), own = ReadShipped("sprites.json");
     if (!index) {
         Report("picture index", "sprites.json", "it is missing, so no picture can be shown; build the target `assets`");
         return;
@@ -101,7 +101,16 @@ void Assets::ReadIndex() {
             Decoding texture = known != pages.end() ? known->texture : Decode(file, page.ToText(), Texture::Use::Page);
             now.push_back({std::move(file), std::move(texture)});
         }
-        sprites = read["sprites"];
+        core::Json all = read["sprites"];
+        // What a download lacks stays, for the layouts that came with the app. Its page is decoded when it is shown.
+        const core::Json shipped = own && own != index ? core::Json::Parse(*own) : core::Json();
+        for (const auto& [name, sprite] : shipped["sprites"].Members())
+            if (!all.Find(name)) all.Set(name, core::Json(sprite).Set("page", now.size() + sprite.GetInt("page")));
+        for (const core::Json& page : shipped["pages"].Items())
+            now.push_back({page.ToText(), std::async(std::launch::deferred, [this, name = page.ToText()] {
+                               return Texture::Decode(ReadShipped(name).value_or(""), name, Texture::Use::Page);
+                           })});
+        sprites = std::move(all);
         pages = std::move(now);
     } catch (const std::exception& error) {
         Report("picture index", "sprites.json", error.what());
