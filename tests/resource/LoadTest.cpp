@@ -493,7 +493,17 @@ TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
         {"AnothersBlock", "<UITips><Use template='tip' name='tips'/></UITips>", false},
         {"Misspelt", "<UITips><Label name='tisp'/></UITips>", false},
         {"Picture", "<UITips><Image name='tips'/></UITips>", false},
+        {"NoMethod", "<UITips><Label name='tips'/><Use template='ok'/></UITips>", false},
+        {"NoEvent", "<UITips><Label name='tips'/><Object name='ok' with='Button' onClik='Hide'/></UITips>", false},
+        {"NoButton", "<UITips><Label name='tips'/><Newer name='ok' onClick='Hide'/></UITips>", false},
+        {"NoStar",
+         "<UITips><Label name='tips'/><ItemStar name='stars' unbound='txt_score' item_stars='. | tisp'/></UITips>",
+         false},
 
+        {"NewerButton", "<UITips><Label name='tips'/><Object name='new' with='Button' onClick='New'/></UITips>", true},
+        {"NewerBlock", "<UITips><Label name='tips'/><Use template='newer'/></UITips>", true},
+        {"NewerView", "<UITips unbound='tips' newer='1'><Object/></UITips>", true},
+        {"TakenAway", "<UITips>\n<Newer/>\n<Label name='tips'/><Object name='ok' active='false'/></UITips>", true},
         {"Less", "<UITips unbound='tips'><Object/></UITips>", true},
         {"Newer", "<UITips><Newer/><Label name='tips' newer='1'/></UITips>", true},
         {"Unbound", "<PhoneDynamicUI unbound='post content scroll'><Object/></PhoneDynamicUI>", true},
@@ -504,11 +514,21 @@ TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
     Ship("layouts/story/Letter.xml", "<LetterUI><Object/></LetterUI>");
     Ship("layouts/CameraNode.xml", "<Object name='CameraNode'/>");
     for (const auto& [name, downloaded, isTaken] : cases) {
-        Ship(fmt::format("layouts/{}.xml", name), "<UITips panel.of='app'><Label name='tips'/></UITips>");
+        Ship(fmt::format("layouts/{}.xml", name),
+             "<UITips panel.of='app'><Label name='tips'/><Use template='ok'/>"
+             "<ItemStar name='stars' unbound='txt_score' item_stars='. | tips'/></UITips>");
         Install(BundleWriter{.name = "ui/" + core::ToLower(name), .assets = {{name, AssetType::Layout, downloaded}}});
     }
     Ship("layouts/blocks/tip.xml", "<Block><Label/></Block>");
-    Install({.name = "ui/blocks", .assets = {{"tip", AssetType::Layout, "<Block><Image/></Block>"}}});
+    Ship("layouts/blocks/newer.xml",
+         "<Block><Object><Object name='ok' with='Button' onClick='Hide'/></Object></Block>");
+    Ship("layouts/blocks/ok.xml", "<Block><Object name='ok' with='Button' onClick='Hide'/></Block>");
+    const char* const newer = "<Block><Object>\n<Object newer='1'/>\n<Object name='ok'/></Object></Block>";
+    const char* const typo = "<Block><Object name='ok' with='Button' onClick='Hied'/></Block>";
+    Install({.name = "ui/blocks",
+             .assets = {{"tip", AssetType::Layout, "<Block><Image/></Block>"},
+                        {"ok", AssetType::Layout, typo},
+                        {"newer", AssetType::Layout, newer}}});
     Install({.name = "ui/uinew", .assets = {{"UINew", AssetType::Layout, "<Newer><Object/></Newer>"}}});
 
     Device device(folder.path, app);

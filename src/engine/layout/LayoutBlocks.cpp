@@ -198,7 +198,7 @@ LayoutElement LayoutReader::Block(LayoutElement& use) {
             others.emplace_back(name, value);
     }
     LayoutElement made = file.children.front();
-    FillIn(made, parameters, use.place.substr(0, use.place.find(" (")));
+    FillIn(made, parameters, use.Line());
     // Whatever is no parameter is a property of the block's own object.
     for (auto& [name, value] : others) made.Set(name, value);
     if (!FillSlot(made, use.children))

@@ -83,6 +83,7 @@ LayoutReader::LayoutReader(std::string name, const LayoutFile::Blocks& blocks, c
 
 void LayoutReader::Warn(const LayoutElement& element, const std::string& text) {
     tree->warnings.push_back(element.place + ": " + text);
+    unclear.insert(element.place);
     core::Log::Warning("{}", tree->warnings.back());
 }
 
@@ -107,6 +108,7 @@ std::unique_ptr<LayoutFile::Tree> LayoutReader::Read(std::string_view xml) {
     for (std::size_t i = 0; i < tree->nodes.size(); ++i)
         for (auto& [attribute, text] : elements[i]->attributes) SetAttribute(*elements[i], i, attribute, text);
     for (std::size_t i = 0; i < tree->nodes.size(); ++i) BindFields(i);
+    RefuseDeadObjects();
     return std::move(tree);
 }
 
@@ -154,6 +156,28 @@ bool LayoutReader::IsElement(std::string_view tag) {
 void LayoutReader::Refuse(const LayoutElement& element, const std::string& text) const {
     if (shipped && Assets::Get().ReadShipped("layouts/" + name + ".xml") && !CameWithTheApp())
         throw std::runtime_error(element.place + ": " + text);
+}
+
+// What the app does not know may be for a newer one, or for a hot-fix. But it may also be a slip, and then an object
+// that does less than when it shipped, as a button that calls nothing, may have been the only way on.
+void LayoutReader::RefuseDeadObjects() const {
+    if (unclear.empty() || CameWithTheApp()) return;
+    const std::optional<std::string> text = Assets::Get().ReadShipped("layouts/" + name + ".xml");
+    if (!text) return;
+    const auto before = LayoutFile::ParseShipped(*text, name);
+    for (const LayoutElement* const each : elements) {
+        const std::string* const object = each->Find("name");
+        if (!object || !(unclear.contains(each->place) || unclear.contains(each->Line()))) continue;
+        const auto countLinks = [object](const Tree& layout) {
+            std::size_t links = 0;
+            for (const Tree::Node& node : layout.nodes)
+                for (const Tree::Part& part : node.parts)
+                    if (node.name == *object) links += part.wires.size() + part.references.size();
+            return links;
+        };
+        if (countLinks(*tree) < countLinks(*before->tree))
+            Refuse(*each, "\"" + *object + "\" does less than when it shipped");
+    }
 }
 
 // Null when an object of this layout cannot have it, which is reported.

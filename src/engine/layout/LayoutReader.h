@@ -2,6 +2,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,6 +41,7 @@ private:
     const core::Type* ComponentFor(const LayoutElement& element, std::string_view kind);
     bool CameWithTheApp() const;
     void Refuse(const LayoutElement& element, const std::string& text) const;
+    void RefuseDeadObjects() const;
     void SetAttribute(const LayoutElement& element, std::size_t node, const std::string& name, const std::string& text);
     void SetMember(const LayoutElement& element, std::size_t node, Tree::Part& part, const core::Member& member,
                    const std::string& text);
@@ -63,6 +65,7 @@ private:
     const LayoutFile::Blocks &blocks, &shipped;
     std::unique_ptr<Tree> tree;
     std::vector<const LayoutElement*> elements;  // of each node
+    std::set<std::string> unclear;               // places with a warning
     std::map<std::string, LayoutElement> blockFiles;
     std::size_t elementCount = 0, textBytes = 0;
 };

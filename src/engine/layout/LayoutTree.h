@@ -23,6 +23,7 @@ struct LayoutElement {
     std::string place;    // "UIMail.xml:12", or "UIMail.xml:12 (blocks/tab.xml:4)"
     bool broken = false;  // it was reported, and a placeholder stands in its place
 
+    std::string Line() const { return place.substr(0, place.find(" (")); }  // also of what a block has put there
     const std::string* Find(std::string_view name) const;
     void Set(const std::string& name, const std::string& value);
 };
