@@ -121,11 +121,13 @@ void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForc
         Tell(mid, body);
         return;
     }
-    if (NetManager::NetIsOpen() && instance->handleDict.contains(name)) {
+    if (NetManager::NetIsOpen()) {
         Told& told = instance->told[name];
-        ++told.unanswered;
-        told.outstanding.emplace();
-        told.until = Now() + Questions::kAttention.count();
+        ++told.unanswered;  // a script may send first and listen second
+        if (instance->handleDict.contains(name)) {
+            told.outstanding.emplace();
+            told.until = Now() + Questions::kAttention.count();
+        }
     }
     Write(name, body, isForceNet);
 }
@@ -263,12 +265,12 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
     if (protocol.code == 0) owed.erase(protocol.mId);
     questions.Answer(protocol);
     if (protocol.question && protocol.isNews && protocol.code != 0) return;
+    const bool isHeard = handleDict.contains(protocol.mId);
     if (const auto sent = told.find(protocol.mId); sent != told.end() && !protocol.question) {
-        protocol.isNews = sent->second.unanswered < 1;
+        protocol.isNews = !isHeard;
         if (--sent->second.unanswered < 1) told.erase(sent);
     }
-    const bool isApps = handleDict.contains(protocol.mId) && !removed.contains(protocol.mId);
-    if (isApps && IsStray(protocol)) return;
+    if (isHeard && !removed.contains(protocol.mId) && IsStray(protocol)) return;
     const bool isThrownOut = protocol.code == MessageId(ENetProtocolId::LoginByOtherDevice) &&
                              (!protocol.isNews || Is(protocol.mId, ENetProtocolId::LoginByOtherDevice));
     if (isThrownOut) login = Login::Awaited;

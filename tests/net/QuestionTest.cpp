@@ -1,5 +1,6 @@
 // Which answer belongs to which question, and what becomes of those without one.
 
+#include "hotfix/ScriptManager.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
@@ -220,8 +221,24 @@ TEST_F(QuestionTest, WhatNobodyHasAskedCannotBeRefused) {
         for (const int code : {404, 500}) push(each.value, code);
 
     constexpr int kThrownOut = 9001;
-    push(MessageId(kProgress), kThrownOut);
+    constexpr auto kNeverAnswered = ENetProtocolId::SetEvaluateInfo;
+    NetProtocolManager::Send(kNeverAnswered);
+    for (const ENetProtocolId each : {kProgress, kNeverAnswered}) push(MessageId(each), kThrownOut);
     EXPECT_TRUE(WaitForServer()) << "nobody was thrown out";
+}
+
+// The app has no handler for this message, and the server does not know it.
+TEST_F(QuestionTest, AScriptThatSendsFirstAndListensSecondHearsTheRefusalOnce) {
+    Quelba::ScriptManager::instance->Execute(R"(
+        var net = importType("NetProtocolManager")
+        heard = ""
+        net.Send(1041, null, true)
+        net.Add(1041, (answer) => { heard = heard + answer.code + " " })
+    )");
+    ASSERT_TRUE(WaitForServer());
+    NetProtocolManager::AddMessage(R"({"mId":1041,"userId":"","code":500})");  // which nobody has asked
+    Tick();
+    EXPECT_EQ(Quelba::ScriptManager::instance->Execute("return heard").ToString()->ToUtf8(), "404 ");
 }
 
 TEST_F(QuestionTest, AnAnswerThatComesWithTheEndOfItsConnectionCounts) {
