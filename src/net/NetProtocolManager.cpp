@@ -157,7 +157,7 @@ QuestionRef NetProtocolManager::AskOnce(MessageId mid, const core::Json& body, c
 }
 QuestionRef NetProtocolManager::AskAgainIfLost(const NetProtocol& reply) {
     const QuestionRef& lost = reply.question;
-    const bool isLost = reply.code == NetProtocol::kLost && lost && lost->isLost;
+    const bool isLost = reply.code == NetProtocol::kLost && lost && lost->IsLost();
     return isLost && lost->reader == UserLogic::instance->userData->userId() ? AskAgain(*lost) : nullptr;
 }
 QuestionRef NetProtocolManager::AskAgain(const Question& lost) {
@@ -175,8 +175,7 @@ QuestionRef NetProtocolManager::Put(Way way, MessageId mid, const core::Json& bo
     question.body = body;
     question.reader = UserLogic::instance->userData->userId();
     question.time = std::chrono::steady_clock::now();
-    question.isOnce = way != Way::Ask;
-    question.isTold = way == Way::Tell;
+    question.way = way;
     if (then) question.then = then;
     question.isOut = NetManager::NetIsOpen();
     question.isSent = question.isOut && !instance->IsLoggingIn();

@@ -100,7 +100,7 @@ private:
     void RetCommonError(NetProtocol& protocol);
     bool IsLoggingIn() const { return login == Login::Awaited || login == Login::Answered; }
     static void Write(const std::string& name, const core::Json& body, bool isForceNet);
-    enum class Way { Ask, AskOnce, Tell };
+    using Way = Question::Way;
     static QuestionRef Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then, int repeats = 0);
     void DispatchFirst();
     void Dispatch(NetProtocol& protocol);

@@ -7,6 +7,9 @@
 
 namespace {
 
+using Way = Question::Way;
+using Outcome = Question::Outcome;
+
 constexpr std::ptrdiff_t kMostGivenUp = 100;
 constexpr int kLongestWait = 5;  // 32 times as long as the first
 
@@ -24,13 +27,16 @@ bool Contradicts(const core::Json& answer, const core::Json& question) {
 
 // Of Ask, with the same handler.
 bool IsSame(const Question& asked, const Question& question) {
-    return asked.isOpen && !asked.isOnce && !question.isOnce && asked.then == question.then && asked.IsLike(question);
+    return asked.IsOpen() && asked.way == Way::Ask && question.way == Way::Ask && asked.then == question.then &&
+           asked.IsLike(question);
 }
 
-void End(Question& question) {
-    question.isOpen = false;
+void End(Question& question, Outcome outcome) {
+    question.outcome = outcome;
     question.outstanding.reset();
 }
+
+void GiveUp(Question& question) { End(question, question.isSent ? Outcome::Lost : Outcome::Unsent); }
 
 }  // namespace
 
@@ -40,15 +46,14 @@ std::chrono::duration<double> Question::Patience() const {
 
 QuestionRef Questions::Add(Question question) {
     question.isRepeated =
-        std::ranges::any_of(row, [&](const Ref& each) { return each->isLost && each->IsLike(question); });
+        std::ranges::any_of(row, [&](const Ref& each) { return each->IsLost() && each->IsLike(question); });
     const auto asked = std::ranges::find_if(row, [&](const Ref& each) { return IsSame(*each, question); });
     if (asked == row.end()) return row.emplace_back(std::make_shared<Question>(std::move(question)));
     const Ref same = *asked;
     question.isRepeated |= same->isRepeated || same->isSent;
     if (same->CanBeAnswered()) {
         *asked = std::make_shared<Question>(*same);  // two answers may come, and this is the place of the first
-        (*asked)->isLost = true;
-        End(**asked);
+        GiveUp(**asked);
     } else {
         row.erase(asked);
     }
@@ -67,8 +72,9 @@ QuestionRef Questions::FindOnItsWay(const Question& question) const {
 }
 
 bool Questions::IsAsked(int mid, const core::Json& body) const {
-    return std::ranges::any_of(
-        row, [&](const Ref& each) { return each->isOpen && !each->isOnce && each->mid == mid && each->body == body; });
+    return std::ranges::any_of(row, [&](const Ref& each) {
+        return each->IsOpen() && each->way == Way::Ask && each->mid == mid && each->body == body;
+    });
 }
 
 void Questions::Answer(NetProtocol& reply) {
@@ -85,19 +91,18 @@ void Questions::Answer(NetProtocol& reply) {
     Ref question = *found;
     const auto rest = row.erase(found);
     const auto isNext = [&](const Ref& each) {  // past equal ones that were given up, too
-        return each->mid == question->mid && (each->isOpen || !each->IsLike(*question));
+        return each->mid == question->mid && (each->IsOpen() || !each->IsLike(*question));
     };
     const auto next = std::find_if(rest, row.end(), isNext);
     // Whoever gave it up and asked the same again has waited long enough.
-    if (!question->isOpen && next != row.end() && (*next)->isOpen && (*next)->IsLike(*question)) question.swap(*next);
+    if (!question->IsOpen() && next != row.end() && (*next)->IsOpen() && (*next)->IsLike(*question))
+        question.swap(*next);
     reply.question = question;
-    reply.isNews = !question->isOpen;
-    question->isRefused = reply.code != 0;
-    End(*question);
+    reply.isNews = !question->IsOpen();
+    End(*question, reply.code == 0 ? Outcome::Accepted : Outcome::Refused);
     // From now on it is known what became of it.
     for (const Ref& each : row)
-        if (!each->isOpen && each->IsLike(*question)) each->isLost = false;
-    question->isLost = false;
+        if (each->IsLost() && each->IsLike(*question)) each->outcome = question->outcome;
 }
 
 void Questions::OnDisconnected() {
@@ -108,17 +113,18 @@ std::vector<QuestionRef> Questions::TakeLost() {
     const auto now = std::chrono::steady_clock::now();
     std::vector<QuestionRef> taken;
     std::erase_if(row, [&](const Ref& each) {
-        if (!each->isOpen) return !each->isLost && !each->isOut;
-        const bool isAwaited = each->isOnce && !each->isTold;
+        if (!each->IsOpen()) return !each->IsLost() && !each->isOut;
+        const bool isAwaited = each->way == Way::AskOnce;
         if (!isAwaited && now - each->time > kAttention) each->outstanding.reset();
-        if (!each->isOnce || (each->isOut && (each->isTold || now - each->time < each->Patience()))) return false;
-        End(*each);
-        each->isLost = each->isSent;
+        const bool isLate = isAwaited && now - each->time >= each->Patience();
+        // Ask waits for the next connection, and the others end with theirs.
+        if (each->way == Way::Ask || (each->isOut && !isLate)) return false;
+        GiveUp(*each);
         if (isAwaited) taken.push_back(each);
-        return each->isTold || !each->isLost;
+        return !isAwaited || !each->IsLost();
     });
-    for (auto many = std::ranges::count(row, false, &Question::isOpen) - kMostGivenUp; many > 0; --many)
-        row.erase(std::ranges::find(row, false, &Question::isOpen));
+    for (auto many = std::ranges::count(row, false, &Question::IsOpen) - kMostGivenUp; many > 0; --many)
+        row.erase(std::ranges::find(row, false, &Question::IsOpen));
     return taken;
 }
 
@@ -126,15 +132,15 @@ std::vector<QuestionRef> Questions::TakeWaiting(const std::string& reader) {
     std::vector<QuestionRef> waiting;
     std::erase_if(row, [&](const Ref& each) {
         if (!each->reader.empty() && each->reader != reader) {  // it is empty before a device's first login
-            if (!each->isOnce) End(*each);
+            if (each->way == Way::Ask) GiveUp(*each);
             each->isOut = false;  // TakeLost tells whoever waits
-            return !each->isOpen;
+            return !each->IsOpen();
         }
-        if (!each->isOpen || each->CanBeAnswered() || (each->isOnce && !each->isOut)) return false;
+        if (!each->IsOpen() || each->CanBeAnswered() || (each->way != Way::Ask && !each->isOut)) return false;
         each->isRepeated |= each->isSent;
         each->isSent = each->isOut = true;
         each->isPassed = false;
-        if (!each->isOnce) each->time = std::chrono::steady_clock::now();
+        if (each->way == Way::Ask) each->time = std::chrono::steady_clock::now();
         each->outstanding.emplace();
         waiting.push_back(each);
         return false;
@@ -142,4 +148,4 @@ std::vector<QuestionRef> Questions::TakeWaiting(const std::string& reader) {
     return waiting;
 }
 
-bool Questions::Empty() const { return std::ranges::none_of(row, &Question::isOpen); }
+bool Questions::Empty() const { return std::ranges::none_of(row, &Question::IsOpen); }

@@ -5,7 +5,7 @@
 // - Ask, for what may be asked twice: a question that lost its answer goes out again on the next connection.
 // - AskOnce, for what gives or costs something: it goes out once, and its handler is called once in any case. Where no
 //   answer comes, the reply has the code kLost, and words for the reader.
-// - Tell, for a value that has to arrive: the reader notices nothing, and whoever tells it can see later IsAnswered.
+// - Tell, for a value that has to arrive: the reader notices nothing, and whoever tells it can see its `outcome` later.
 // - Send, for what nobody waits for.
 //
 //     NetProtocolManager::AskOnce(ENetProtocolId::BookBuy, body);
@@ -43,18 +43,24 @@ class NetProtocol;
 using HandleProtocol = core::Delegate<void(NetProtocol& protocol)>;
 
 struct Question {
+    enum class Way { Ask, AskOnce, Tell };
+    enum class Outcome {
+        Open,      // the answer is awaited
+        Accepted,  // perhaps by an answer that came late
+        Refused,   // so nothing was done now
+        Lost,      // no answer came, so it may have been done or not
+        Unsent,    // it never went out, so nothing was done
+    };
+
     int mid = 0;
     core::Json body;
+    Way way = Way::Ask;
     std::string reader;                          // who asked,
     std::chrono::steady_clock::time_point time;  // and when
-    bool isOnce = false;                         // it was asked with AskOnce, or told
-    bool isTold = false;                         // nobody waits, but it matters whether it arrived
-    bool isOpen = true;                          // somebody waits for the answer
-    bool isLost = false;                         // none came, so it may have been done or not
+    std::optional<HandleProtocol> then;          // takes the answer in place of the message's handler
     bool isRepeated = false;                     // the same was lost before, and may have been done then
     int repeats = 0;                             // by the app itself: each waits twice as long as the one before
-    std::optional<HandleProtocol> then;          // takes the answer in place of the message's handler
-    bool isRefused = false;                      // the answer came, and accepts nothing
+    Outcome outcome = Outcome::Open;
 
     bool isOut = false;     // there was a connection, and it is still the same;
     bool isSent = false;    // the question has gone out, which it does not before the login,
@@ -63,7 +69,9 @@ struct Question {
 
     std::chrono::duration<double> Patience() const;
     bool CanBeAnswered() const { return isSent && isOut; }
-    bool IsAnswered() const { return isSent && !isOpen && !isLost; }
+    bool IsOpen() const { return outcome == Outcome::Open; }
+    bool IsLost() const { return outcome == Outcome::Lost; }
+    bool IsAnswered() const { return outcome == Outcome::Accepted || outcome == Outcome::Refused; }
     bool IsLike(const Question& other) const {
         return mid == other.mid && reader == other.reader && body == other.body;
     }

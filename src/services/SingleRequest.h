@@ -15,7 +15,7 @@ public:
     // For what is given only once, however often it is claimed. When this reply says that no answer came, the question
     // goes out again, and is waited for.
     bool Repeat(const NetProtocol& reply);
-    bool Waiting() const { return question && question->isOpen; }
+    bool Waiting() const { return question && question->IsOpen(); }
     // For scripts, which may lock a request and free it.
     void SetWaiting(bool waiting);
 

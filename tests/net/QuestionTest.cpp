@@ -76,7 +76,7 @@ TEST_F(QuestionTest, AReplyEndsTheQuestionThatItFits) {
             question.mid = mid;
             question.body = Json::Object({{"bookId", book}});
             question.time = std::chrono::steady_clock::now();
-            question.isOnce = isOnce;
+            question.way = isOnce ? Question::Way::AskOnce : Question::Way::Ask;
             question.isSent = question.isOut = true;
             if (!questions.FindOnItsWay(question)) questions.Add(question);
         };
@@ -172,7 +172,7 @@ TEST_F(QuestionTest, TwoWhoAskTheSameAreBothAnswered) {
 TEST_F(QuestionTest, WhoeverTellsAValueCanSeeWhetherItArrived) {
     const auto tell = [] { return NetProtocolManager::Tell(kProgress, Json::Object({{"bookId", "lantern-quarter"}})); };
     QuestionRef value = tell();
-    ASSERT_TRUE(Wait([&] { return !value->isOpen; }));
+    ASSERT_TRUE(Wait([&] { return !value->IsOpen(); }));
     EXPECT_TRUE(value->IsAnswered());
 
     server->Tell("lose 1067\nlose 1085");
@@ -182,7 +182,7 @@ TEST_F(QuestionTest, WhoeverTellsAValueCanSeeWhetherItArrived) {
     EventManager::AddStaticHandler({&heard, [&](int, const EventArgs&) { value = tell(); }},
                                    {EEvent::Net_ReConnect_Success});
     server->Tell("heal\ndrop");
-    ASSERT_TRUE(Wait([&] { return !lost->isOpen; }));
+    ASSERT_TRUE(Wait([&] { return !lost->IsOpen(); }));
     EXPECT_FALSE(lost->IsAnswered());
     EXPECT_TRUE(Wait([&] { return value->IsAnswered(); }));
 }

@@ -35,7 +35,7 @@ std::string ProfileLogic::Expected(ChangeUserInfoType kind) const {
     const auto place = static_cast<std::size_t>(kind);
     const ProfileEntry& entry = kEntries.at(place);
     const QuestionRef& change = last[place];
-    return change && change->isOpen ? change->body.GetText(entry.key) : entry.read(*PlayerLogic::playerData);
+    return change && change->IsOpen() ? change->body.GetText(entry.key) : entry.read(*PlayerLogic::playerData);
 }
 
 void ProfileLogic::Request(ChangeUserInfoType kind, const std::string& value) {

@@ -155,7 +155,7 @@ bool TakeDeletion(BookComment& store, const NetProtocol& refusal) {
 bool TakeSubmission(BookComment& store, const CommentRef& text, const NetProtocol& reply) {
     if (text->ID != 0) return false;  // it was found before its answer came, or the other way round
     const bool isLost = reply.code == NetProtocol::kLost;
-    if (isLost && reply.question && reply.question->isLost) {
+    if (isLost && reply.question && reply.question->IsLost()) {
         LookFor(text, reply.question);
         return false;
     }

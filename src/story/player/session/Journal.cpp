@@ -48,9 +48,11 @@ JournalRef NewJournal() { return std::make_shared<Journal>(); }
 // --- One entry
 
 Telling Entry::GetTelling() const {
+    using enum Question::Outcome;
     if (!question) return telling;
-    if (question->IsAnswered()) return question->isRefused ? Telling::Refused : Telling::Accepted;
-    return question->isOpen && !question->isPassed ? telling : Telling::Missing;
+    if (question->outcome == Accepted) return Telling::Accepted;
+    if (question->outcome == Refused) return Telling::Refused;
+    return question->IsOpen() && !question->isPassed ? telling : Telling::Missing;
 }
 
 void Entry::Settle(Telling known) {

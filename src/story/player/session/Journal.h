@@ -119,7 +119,7 @@ public:
 
 private:
     void GiveUpAnswers();
-    bool IsAsked() const { return question && question->isOpen && !question->isPassed; }
+    bool IsAsked() const { return question && question->IsOpen() && !question->isPassed; }
     bool Misses() const;
     bool MayEnd() const;
     bool IsFollowing(const core::Json& gameInfo) const;
