@@ -86,6 +86,8 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"n": "Ann"', '"n": "Anna"'): 'line 5: info.json has no character "Anna"',
     ('"f": "glad"', '"f": "gald"'): 'line 5: "Ann" has no face "gald"; it may be glad',
     ('"a": "set"', '"a": "sett"'): 'line 6: there is no command "background.sett"',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "character.part", "a": "set", "p": {"n": "Ann", "part": "clothes", "value": "coat"'):
+        'line 6: "m" of "character.part.set" must be "character"',
     ('"m": "background", "a": "set", "p": {', '"m": "game", "a": "jumpKey", "p": {"key": "6", '): 'line 6: it jumps to the node "6"',
     ('"n": "Pier"', '"n": "pier"'): 'line 6: backgrounds/ has no picture "pier"',
     ('"ne": "2", "b": {"m": "Well?", "bo": ["2", "3"]}},\n{', '"b": {"m": "Well?", "bo": ["2"]}},\n{"pre": [{"n": "agreed", "p": []}], '):
@@ -624,10 +626,12 @@ class Packing(unittest.TestCase):
                 (lambda: art("coat"), ""),  # a typing error is mended, and nobody was offered the other one
                 (lambda: art("winter_coat"), 'characters/Ann/art.json: "coat" is gone'),
                 (lambda: art("winter_coat", "coat"), ""),
+                (lambda: self.write("tide", {"characters/Ann/Part_Clothes_Coat.svg": PLACE}), ""),  # a stray copy
+                (lambda: self.write("tide", {"notes/today": ""}), ""),
                 (lambda: people("Anne"), 'info.json: "Ann" is gone'),
                 (lambda: people("Ann"), "")):
             change()
-            self.pack()
+            self.pack(status=None)
             (self.assertIn if told else self.assertNotIn)(told or "is gone", self.told)
 
     def test_art_with_another_spelling_is_still_found_by_the_old_one(self):

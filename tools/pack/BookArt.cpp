@@ -29,12 +29,12 @@ constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share
 
 constexpr std::string_view kOutfit = "Part_";  // begins the names of their layers: Part_Clothes_coat
 
-// Those that art.json names.
+// Those that art.json names, in small letters.
 std::set<std::string> OutfitLayers(const Json& figure) {
     const ArtDefRef art = OviCharacterArtDef::Read(figure);
     std::set<std::string> layers;
     for (const PartCollectionRef& list : art->partCollections)
-        for (const PartArtDefRef& each : list->parts) layers.insert(each->Picture());
+        for (const PartArtDefRef& each : list->parts) layers.insert(ToLower(each->Picture()));
     return layers;
 }
 
@@ -213,13 +213,13 @@ void BookArt::PackCharacter(const fs::path& art) {
         if (name == ToLower(path)) return true;                                                  // by another spelling
         const auto isIts = [&](const std::string& look) { return name.ends_with("_" + look); };  // Face_BODY_NAME
         return !sizes.contains(asset) &&
-               (asset.starts_with(kOutfit) ? outfits.contains(asset) : std::ranges::any_of(looks, isIts));
+               (asset.starts_with(kOutfit) ? outfits.contains(name) : std::ranges::any_of(looks, isIts));
     };
     for (auto& [name, assets] : BundlesOf(path, figure, std::move(layers))) {
         const std::string bundle = "character/" + ToLower(name);
         if (const Resource::BundleRef last = files.LastBundle(bundle); last && figure.IsObject())
             for (const Resource::BundleFile::Entry& each : last->Entries())
-                if (each.name.starts_with(kOutfit) && !outfits.contains(each.name))
+                if (each.name.starts_with(kOutfit) && !outfits.contains(ToLower(each.name)))
                     TellGone(art / "art.json", each.name.substr(each.name.find('_', kOutfit.size()) + 1));
         files.AddFromLast(bundle, assets, isWanted);
         const std::string bytes = files.PutBundle(bundle, std::move(assets));

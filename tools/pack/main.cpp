@@ -17,7 +17,8 @@ constexpr const char* kUsage = R"(Makes the bundles that the content server give
 pack books CONTENT KEYS DRAWINGS BOOKS...
     All that the app fetches of the book folders in BOOKS (docs/books.md), below CONTENT, the content server's folder.
     Only books that have changed are packed, and only pictures that DRAWINGS does not have are drawn. What cannot be
-    packed is named and left out, and so is a chapter's new text that needs it; the status is then 3.
+    packed is named and left out, and so is a chapter's new text that needs it; the status is then 3. A book that is not
+    in BOOKS leaves the library, so name all of their folders each time.
 pack publish ASSETS CONTENT KEYS
     Every bundle of the app from the folder assets/ of a build, which has the drawn art too, with their list, in
     CONTENT, here the folder android/UI_10013 of the content server, all of it signed. What has not changed is left as

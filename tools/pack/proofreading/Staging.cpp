@@ -118,6 +118,8 @@ void StagingReading::ReadCommand(const Json& command) const {
     const std::string name = command.GetText("m") + "." + command.GetText("a");
     const StoryCommand& known = StoryCommand::Of(name);
     if (known.name.empty()) return Tell("there is no command \"{}\"", name);
+    if (const std::string first = name.substr(0, name.find('.')); command.GetText("m") != first)
+        Tell("\"m\" of \"{}\" must be \"{}\", and \"a\" the rest, or nothing happens", name, first);
     if (!command.Find("p")) return Tell("the command needs its parameters \"p\", if only {{}}");
     const Json& given = command["p"];
     const bool isList = known.parameters.starts_with('[');
