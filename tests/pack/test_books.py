@@ -537,10 +537,28 @@ class Packing(unittest.TestCase):
         self.pack(status=3)
         self.assertRegex(self.told, 'copy/book.json: "tide" is the id of .*/ebb too')
         shutil.rmtree(shelf / "copy")
-        self.command[-1] = shelf.rename(self.folder / "moved")
-        self.write("../moved/ebb", {"book.json": '{"bookId": "tide"'})
+        self.write("tide", {"book.json": "{}"})  # other books under the old name and the new one
+        self.write("../more/ebb", {"book.json": '{"bookId": "tide"}'})
+        self.command[-1:] = self.folder / "more", shutil.move(shelf, self.folder / "moved/shelf")
         self.pack(status=3)
-        self.assertNotIn("has left", self.told)
+        self.assertTrue(self.edition()["packed"]["folder"].endswith("moved/shelf/ebb"))
+
+    def test_a_book_that_cannot_tell_its_id_takes_none_away_when_the_shelves_were_copied(self):
+        self.write("../other/tide", {"book.json": '{"bookId": "west"}'})
+        self.command.append(self.folder / "other")
+        self.pack()
+        for i in -2, -1:  # the first ones stay, as a backup
+            self.command[i] = shutil.copytree(self.command[i], self.folder / "later" / self.command[i].name)
+        tide = self.folder / "later/shelf/tide"
+        shutil.move(tide, self.folder / "real")
+        for slip in lambda: tide.symlink_to("nowhere"), lambda: (tide.unlink(), self.write(tide, {"book.json": "{"})):
+            slip()
+            self.pack(status=3)
+            self.assertIn('"tide" stays in the library', self.told)
+            self.assertEqual(self.told.count("Not packed"), 1, self.told)
+        self.write(tide, {**BOOK, "chapters/1.json": CHAPTER})
+        self.pack()
+        self.assertEqual(len(self.texts(1)), 2)
 
     def test_a_folder_that_is_emptied_to_be_filled_again_keeps_its_book(self):
         self.pack()
@@ -614,17 +632,20 @@ class Packing(unittest.TestCase):
         self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [])
 
     def test_what_readers_have_bought_and_lose_is_told(self):
-        def art(*outfits):
+        def art(*outfits, param=""):
             shutil.rmtree(self.folder / "shelf/tide/characters")
             self.write("tide", {"characters/Ann/art.json": json.dumps({"partCollections": [{"name": "Clothes", "parts": [
-                {"name": each, "part": "Clothes"} for each in outfits]}]}), **{f"characters/Ann/Part_Clothes_{each}.svg": PLACE for each in outfits}})
+                {"name": each, "part": "Clothes", "param": param} for each in outfits]}]}), **{f"characters/Ann/Part_Clothes_{each}.svg": PLACE for each in outfits}})
         def people(name):
             self.write("tide", {"info.json": json.dumps({"characters": [{"name": name, "path": "Ann"}]})})
         self.write("tide", {"chapters/1.json": DRESSING})
         for change, told in (
                 (lambda: art("caot", "plaid"), ""),
                 (lambda: art("coat"), ""),  # a typing error is mended, and nobody was offered the other one
+                (lambda: art("coat", param="long"), ""),  # drawn in another layer
                 (lambda: art("winter_coat"), 'characters/Ann/art.json: "coat" is gone'),
+                (lambda: self.write("tide", {"characters/Ann/Part_Clothes_coat.svg": PLACE}), ""),  # offered to nobody
+                (lambda: self.write("tide", {"notes/now": ""}), ""),
                 (lambda: art("winter_coat", "coat"), ""),
                 (lambda: self.write("tide", {"characters/Ann/Part_Clothes_Coat.svg": PLACE}), ""),  # a stray copy
                 (lambda: self.write("tide", {"notes/today": ""}), ""),
@@ -927,7 +948,7 @@ class Packing(unittest.TestCase):
         self.pack(status=3)
         self.assertEqual({path.stem for path in (self.content / ".editions").iterdir()}, {"good", "tide"})
         for name in odd:
-            self.assertRegex(self.told, f"Not packed: .*/{name}/book.json: .*; the book is not in the library")
+            self.assertRegex(self.told, f"Not packed: .*/{name}/book.json: .*; nothing of it comes out")
         for told in ('"tickets" must be like 0, not "3"', '"bookName" must be a text, between quotation marks, not 1984',
                      '"tickets" is -1, and may be 0 to 2000000000;', '"brief" has a length of 9000000, and may have 5000;'):
             self.assertIn(told, self.told)

@@ -9,6 +9,7 @@
 #include "Edition.h"
 #include "core/Digest.h"
 #include "core/Files.h"
+#include "core/Utf.h"
 
 namespace pack {
 
@@ -30,18 +31,15 @@ constexpr std::size_t kLongestId = 100;
 Book::Book(fs::path path, const Setup& all)
     : folder(std::move(path)), folderStamp(StampOf(folder.path, Links::Left)), setup(all) {
     isRefused = !folder.Try(folder / "book.json", [this] { ReadBookJson(); });
-    if (id.empty()) FindByFolder();
+    if (!id.empty()) return;
+    for (const auto& [name, record] : setup.editions)  // it cannot tell its id, and is the book that came from here
+        if (record["packed"].GetText("folder") == Name()) std::tie(id, last) = std::tie(name, record);
 }
 
-// Of a book that cannot tell its id: the edition that came from this folder, or from one of its name that has gone,
-// since the whole shelf may lie elsewhere today.
-void Book::FindByFolder() {
-    for (const auto& [name, record] : setup.editions) {
-        const fs::path before = record["packed"].GetText("folder"), now = Name();
-        const bool hasMoved = isBook && before.filename() == now.filename() && !IsThere(before);
-        if (before == now || hasMoved) std::tie(id, last) = std::tie(name, record);
-        if (before == now) return;
-    }
+std::size_t Book::PathInCommon() const {
+    // The colons tell the same path from one that only ends so. A new book's folder is best called as its id.
+    const std::string now = ":" + Name(), before = ":" + (last.IsNull() ? "/" + id : last["packed"].GetText("folder"));
+    return std::mismatch(now.rbegin(), now.rend(), before.rbegin(), before.rend()).first - now.rbegin();
 }
 
 void Book::ReadBookJson() {
@@ -77,7 +75,7 @@ void Book::LookForBookJson() {
     for (const fs::path& each : Inside(folder.path))
         if (core::ToLower(each.filename().native()).starts_with("book.json"))
             throw std::runtime_error("it is missing; give this name to " + Shown(each.filename()));
-    isBook = IsThere(folder / "chapters");
+    isBook = IsThere(folder / "chapters") || !fs::exists(folder.path);  // a link to a book that is elsewhere today
 }
 
 void Book::Refuse(const std::string& reason) {

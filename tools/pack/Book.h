@@ -30,7 +30,6 @@
 #include "Drawings.h"
 #include "Wanted.h"
 #include "core/Json.h"
-#include "core/Utf.h"
 
 namespace pack {
 
@@ -51,12 +50,11 @@ public:
     std::string Name() const { return Shown(folder.path); }   // its folder, as messages have it
     bool IsBook() const { return isBook || !last.IsNull(); }  // any other folder on a shelf is nobody's mistake
     const std::string& Id() const { return id; }              // empty when the book cannot tell it
-    bool IsNamedById() const { return core::ToLower(folder.path.filename().native()) == id; }
 
     // --- Its last edition
     const core::Json& Last() const { return last; }  // the record, which Publish renews; null: it has none
-    bool CameFromHere() const { return last["packed"].GetText("folder") == Name(); }
-    bool HasChanged() const;  // since then
+    std::size_t PathInCommon() const;                // how much of its folder's path is as it was then, from the end
+    bool HasChanged() const;                         // since then
 
     // --- The next one
     void Refuse(const std::string& reason);       // another book has its id
@@ -71,7 +69,6 @@ public:
 private:
     void ReadBookJson();
     void LookForBookJson();  // when it is missing
-    void FindByFolder();
     void Prepare();
     // What book.json says (Edition.h), each chapter with its "texts", and for the next run "packed":
     //     "folder"   of the book

@@ -38,6 +38,17 @@ std::set<std::string> OutfitLayers(const Json& figure) {
     return layers;
 }
 
+// What readers buy: one may have several layers.
+using Outfit = std::pair<std::string, std::string>;  // the part, in small letters, and its name
+
+std::set<Outfit> OutfitsOf(const Json& figure) {
+    std::set<Outfit> outfits;
+    for (const Json& list : figure["partCollections"].Items())
+        for (const Json& each : list["parts"].Items())
+            outfits.emplace(ToLower(list.GetText("name")), each.GetText("name"));
+    return outfits;
+}
+
 bool IsSound(const fs::path& file) { return EndsIn(file, {".ogg", ".wav", ".mp3"}); }
 bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
 bool IsFolder(const fs::path& path) { return fs::is_directory(path); }
@@ -147,15 +158,15 @@ void BookArt::PackBackground(const fs::path& file) {
     if (isDrawn || !files.PutBundleAgain(bundle)) files.PutBundle(bundle, std::move(assets));
 }
 
-// What its art.json says, or has said last; null: nothing.
-Json BookArt::ReadFigure(const fs::path& art) const {
-    Json figure;
-    folder.Try(art / "art.json", [&] { figure = ParseObject(ReadText(art / "art.json")); });
-    if (figure.IsObject()) return figure;
-    const std::string name = art.filename();
+// What its art.json said when it was published last; null: nothing.
+Json BookArt::LastFigure(const std::string& name) const {
     const Resource::BundleRef last = files.LastBundle("character/" + ToLower(name));
     const auto* const kept = last ? last->Find(name, AssetType::Data) : nullptr;
-    return kept ? Json::Parse(last->Read(*kept)) : Json();
+    try {
+        return kept ? Json::Parse(last->Read(*kept)) : Json();
+    } catch (const std::runtime_error&) {  // damaged, as after a power cut
+        return {};
+    }
 }
 
 // The art preview has each, too, for all people who look so.
@@ -200,11 +211,16 @@ std::map<std::string, BookFiles::Assets> BookArt::BundlesOf(const std::string& p
 void BookArt::PackCharacter(const fs::path& art) {
     const std::string path = art.filename();
     CheckName(path);
-    const Json figure = ReadFigure(art);
+    const Json before = LastFigure(path);
+    Json figure = before;
+    folder.Try(art / "art.json", [&] { figure = ParseObject(ReadText(art / "art.json")); });
     BookFiles::Assets layers = DrawLayers(art);
     Proofreader::Sizes sizes;
     for (const auto& each : layers) sizes[each.name] = pictures::Image::WholeSize(each.bytes);
     if (figure.IsObject()) folder.Note(art / "art.json", scripts.proofreader->InArt(path, figure, sizes));
+    const std::set<Outfit> offered = OutfitsOf(figure);
+    for (const Outfit& each : OutfitsOf(before))
+        if (!offered.contains(each)) TellGone(art / "art.json", each.second);
 
     std::set<std::string> looks, outfits = OutfitLayers(figure);
     AddTexts(figure, looks);
@@ -217,10 +233,6 @@ void BookArt::PackCharacter(const fs::path& art) {
     };
     for (auto& [name, assets] : BundlesOf(path, figure, std::move(layers))) {
         const std::string bundle = "character/" + ToLower(name);
-        if (const Resource::BundleRef last = files.LastBundle(bundle); last && figure.IsObject())
-            for (const Resource::BundleFile::Entry& each : last->Entries())
-                if (each.name.starts_with(kOutfit) && !outfits.contains(ToLower(each.name)))
-                    TellGone(art / "art.json", each.name.substr(each.name.find('_', kOutfit.size()) + 1));
         files.AddFromLast(bundle, assets, isWanted);
         const std::string bytes = files.PutBundle(bundle, std::move(assets));
         if (name == path) files.PutPreview(bundle + ".ab", bytes);

@@ -77,7 +77,8 @@ void DeleteUnnamed(const Editions& editions, const fs::path& content) {
     for (const fs::path& each : unnamed) Files::Remove(each);
 }
 
-// Of two books with one id that one has it which readers know, then one whose folder has its name, or else the first.
+// Of two books with one id that one has it which readers know: its folder is that of the last edition, or else the one
+// most like it, since the shelves may lie elsewhere today.
 void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
     std::map<std::string, Book*> owners;
     for (Book& each : books) {
@@ -85,8 +86,7 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
         const auto [owner, isNew] = owners.emplace(each.Id(), &each);
         if (isNew) continue;
         Book* other = &each;
-        if (each.CameFromHere() || (each.IsNamedById() && !owner->second->CameFromHere()))
-            std::swap(owner->second, other);
+        if (each.PathInCommon() > owner->second->PathInCommon()) std::swap(owner->second, other);
         other->Refuse(fmt::format("\"{}\" is the id of {} too: give it a \"bookId\" of its own", each.Id(),
                                   owner->second->Name()));
     }
@@ -181,6 +181,18 @@ void LinkPlatforms(const fs::path& content) {
         }
 }
 
+// All but those whose folder is gone. While a book cannot tell its id it may be any of these, so none leaves.
+Editions FindRemaining(const std::list<Book>& books, Editions editions) {
+    const bool isOneUnknown = std::ranges::count(books, "", &Book::Id) > 0;
+    std::erase_if(editions, [&](const auto& each) {
+        if (std::ranges::count(books, each.first, &Book::Id) > 0) return false;
+        if (isOneUnknown)
+            fmt::print("\"{}\" stays in the library, since a book that is not packed may be it\n", each.first);
+        return !isOneUnknown;
+    });
+    return editions;
+}
+
 void TakeOut(const std::string& id, const Json& record, const fs::path& content) {
     Files::Remove(content / kEditions / (id + ".json"));
     if (const std::string folder = record["packed"].GetText("folder"); Files::Exists(folder))
@@ -197,7 +209,7 @@ bool Tell(const std::list<Book>& books, const Editions& others) {
     for (const Book& book : books) {
         const char* const outcome = !book.IsRefused()            ? ""
                                     : book.Last().Find("bookId") ? "; the whole book stays as it was"
-                                                                 : "; the book is not in the library";
+                                                                 : "; nothing of it comes out";
         for (const std::string& fault : book.Faults())
             fmt::print(stderr, "Not packed: {}{}\n", fault, outcome), isWhole = false;
         if (book.IsRefused()) continue;
@@ -233,9 +245,8 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
         return !each.Id().empty() && Inside(each.Name()).empty() && std::ranges::count(books, each.Id(), &Book::Id) > 1;
     });
     for (const auto& [id, record] : others) setup.ids.insert(id);
+    Editions editions = FindRemaining(books, before);
     ShareOutIds(books, setup.ids);
-    Editions editions = before;
-    std::erase_if(editions, [&](const auto& each) { return std::ranges::count(books, each.first, &Book::Id) == 0; });
     const std::size_t packed = PackChanged(books, setup, others, base, editions);
     Files::Remove(content / kWaiting);
     fs::create_directory(content / kWaiting);  // as long as it is there, the map may lack places of what is out
