@@ -523,6 +523,12 @@ class Packing(unittest.TestCase):
         self.pack(status=3)
         self.assertNotIn("tide/atlases/maze", self.told)
         self.assertNotEqual((self.content / "maze/quay.png").read_bytes(), published["maze/quay.png"])
+        cover = self.content / "android/picture/cover/cover_tide-low"
+        known = cover.read_bytes()
+        self.write("tide-low", {"book.json": "{"})
+        self.command[-1] = (self.folder / "shelf").rename(self.folder / "moved")
+        self.pack(status=3)
+        self.assertEqual(cover.read_bytes(), known)
 
     def test_a_book_may_move_and_leave_an_empty_folder(self):
         shelf = self.folder / "shelf"
@@ -536,7 +542,13 @@ class Packing(unittest.TestCase):
         shutil.copytree(shelf / "ebb", shelf / "copy")
         self.pack(status=3)
         self.assertRegex(self.told, 'copy/book.json: "tide" is the id of .*/ebb too')
+        shutil.rmtree(shelf / "tide")
+        (shelf / "ebb").rename(shelf / "tide")
+        self.pack(status=3)
+        self.assertRegex(self.told, 'copy/book.json: "tide" is the id of .*/tide too')
         shutil.rmtree(shelf / "copy")
+        (shelf / "tide").rename(shelf / "ebb")
+        self.pack()
         self.write("tide", {"book.json": "{}"})  # other books under the old name and the new one
         self.write("../more/ebb", {"book.json": '{"bookId": "tide"}'})
         self.command[-1:] = self.folder / "more", shutil.move(shelf, self.folder / "moved/shelf")
@@ -908,8 +920,12 @@ class Packing(unittest.TestCase):
 
     def test_only_what_is_damaged_is_packed_anew(self):
         self.pack()
+        figure = self.content / "android/BOOK_10017/bookdata/tide/character/ann"
+        whole = figure.read_bytes()
+        figure.write_bytes(whole.replace(b"{}", b"{!"))
         self.write("tide", {"chapters/1.json": CHAPTER})
         self.pack()
+        self.assertEqual(figure.read_bytes(), whole)
         record, aside = self.content / ".editions/tide.json", self.folder / "tide.json"
         record.rename(aside)
         record.symlink_to(record)  # so it cannot be read
@@ -1030,6 +1046,9 @@ class Packing(unittest.TestCase):
         self.command[-1] = self.folder / "shelf/ebb"
         self.pack()
         self.assertIn('"tide" has left the library: ', self.told)
+        (self.command[-1] / "book.json").rename(self.command[-1] / "book.json.txt")
+        self.pack(status=3)
+        self.assertNotIn("has left", self.told)
 
     def test_only_the_keys_of_what_is_out_sign_more(self):
         self.pack()

@@ -36,10 +36,11 @@ Book::Book(fs::path path, const Setup& all)
         if (record["packed"].GetText("folder") == Name()) std::tie(id, last) = std::tie(name, record);
 }
 
-std::size_t Book::PathInCommon() const {
-    // The colons tell the same path from one that only ends so. A new book's folder is best called as its id.
-    const std::string now = ":" + Name(), before = ":" + (last.IsNull() ? "/" + id : last["packed"].GetText("folder"));
-    return std::mismatch(now.rbegin(), now.rend(), before.rbegin(), before.rend()).first - now.rbegin();
+std::pair<std::size_t, bool> Book::Claim() const {
+    const auto names = [](const fs::path& path) { return std::vector<fs::path>(path.begin(), path.end()); };
+    const std::vector<fs::path> now = names(Name()), before = names(last["packed"].GetText("folder"));
+    const auto other = std::mismatch(now.rbegin(), now.rend(), before.rbegin(), before.rend()).first;
+    return {other - now.rbegin(), core::ToLower(now.back().native()) == id};
 }
 
 void Book::ReadBookJson() {
@@ -75,7 +76,8 @@ void Book::LookForBookJson() {
     for (const fs::path& each : Inside(folder.path))
         if (core::ToLower(each.filename().native()).starts_with("book.json"))
             throw std::runtime_error("it is missing; give this name to " + Shown(each.filename()));
-    isBook = IsThere(folder / "chapters") || !fs::exists(folder.path);  // a link to a book that is elsewhere today
+    if (!fs::exists(folder.path)) throw std::runtime_error("the book is a link that leads nowhere");
+    isBook = IsThere(folder / "chapters");
 }
 
 void Book::Refuse(const std::string& reason) {

@@ -20,6 +20,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "BookArt.h"
@@ -49,11 +50,13 @@ public:
     Book(fs::path folder, const Setup& setup);
     std::string Name() const { return Shown(folder.path); }   // its folder, as messages have it
     bool IsBook() const { return isBook || !last.IsNull(); }  // any other folder on a shelf is nobody's mistake
-    const std::string& Id() const { return id; }              // empty when the book cannot tell it
+    const std::string& Id() const { return id; }              // empty when nobody knows it
+    // Of two books with one id the greater claim has it: how many names at the end of its path are as in the last
+    // edition, and whether its folder is called as the id.
+    std::pair<std::size_t, bool> Claim() const;
 
     // --- Its last edition
     const core::Json& Last() const { return last; }  // the record, which Publish renews; null: it has none
-    std::size_t PathInCommon() const;                // how much of its folder's path is as it was then, from the end
     bool HasChanged() const;                         // since then
 
     // --- The next one

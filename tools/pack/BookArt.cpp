@@ -38,17 +38,6 @@ std::set<std::string> OutfitLayers(const Json& figure) {
     return layers;
 }
 
-// What readers buy: one may have several layers.
-using Outfit = std::pair<std::string, std::string>;  // the part, in small letters, and its name
-
-std::set<Outfit> OutfitsOf(const Json& figure) {
-    std::set<Outfit> outfits;
-    for (const Json& list : figure["partCollections"].Items())
-        for (const Json& each : list["parts"].Items())
-            outfits.emplace(ToLower(list.GetText("name")), each.GetText("name"));
-    return outfits;
-}
-
 bool IsSound(const fs::path& file) { return EndsIn(file, {".ogg", ".wav", ".mp3"}); }
 bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
 bool IsFolder(const fs::path& path) { return fs::is_directory(path); }
@@ -218,9 +207,11 @@ void BookArt::PackCharacter(const fs::path& art) {
     Proofreader::Sizes sizes;
     for (const auto& each : layers) sizes[each.name] = pictures::Image::WholeSize(each.bytes);
     if (figure.IsObject()) folder.Note(art / "art.json", scripts.proofreader->InArt(path, figure, sizes));
-    const std::set<Outfit> offered = OutfitsOf(figure);
-    for (const Outfit& each : OutfitsOf(before))
-        if (!offered.contains(each)) TellGone(art / "art.json", each.second);
+    const ArtDefRef was = OviCharacterArtDef::Read(before), is = OviCharacterArtDef::Read(figure);
+    for (const PartCollectionRef& list : was->partCollections)
+        for (const std::string& each : list->GetOviCharacterPartArtDefSetString())
+            if (is->LayersOf(list->name, each).empty() && !was->LayersOf(list->name, each).empty())
+                TellGone(art / "art.json", each);
 
     std::set<std::string> looks, outfits = OutfitLayers(figure);
     AddTexts(figure, looks);

@@ -48,7 +48,8 @@ std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
         const fs::path shelf = fs::canonical(given);
         fs::directory_iterator(shelf, unknown);
         if (unknown) throw std::runtime_error(given.string() + " cannot be read: " + unknown.message());
-        for (const fs::path& each : fs::exists(shelf / "book.json", unknown) ? std::vector{shelf} : Inside(shelf))
+        const bool isBook = IsThere(shelf / "book.json") || IsThere(shelf / "chapters");
+        for (const fs::path& each : isBook ? std::vector{shelf} : Inside(shelf))
             if ((fs::is_directory(each, unknown) || !fs::exists(each, unknown)) && !std::ranges::count(books, each))
                 books.push_back(each);
     }
@@ -77,8 +78,7 @@ void DeleteUnnamed(const Editions& editions, const fs::path& content) {
     for (const fs::path& each : unnamed) Files::Remove(each);
 }
 
-// Of two books with one id that one has it which readers know: its folder is that of the last edition, or else the one
-// most like it, since the shelves may lie elsewhere today.
+// Of two books with one id that one has it which readers know; the shelves may lie elsewhere today.
 void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
     std::map<std::string, Book*> owners;
     for (Book& each : books) {
@@ -86,7 +86,7 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
         const auto [owner, isNew] = owners.emplace(each.Id(), &each);
         if (isNew) continue;
         Book* other = &each;
-        if (each.PathInCommon() > owner->second->PathInCommon()) std::swap(owner->second, other);
+        if (each.Claim() > owner->second->Claim()) std::swap(owner->second, other);
         other->Refuse(fmt::format("\"{}\" is the id of {} too: give it a \"bookId\" of its own", each.Id(),
                                   owner->second->Name()));
     }
@@ -181,7 +181,7 @@ void LinkPlatforms(const fs::path& content) {
         }
 }
 
-// All but those whose folder is gone. While a book cannot tell its id it may be any of these, so none leaves.
+// All but those whose folder is gone. A book whose id nobody knows may be any of these, so none leaves meanwhile.
 Editions FindRemaining(const std::list<Book>& books, Editions editions) {
     const bool isOneUnknown = std::ranges::count(books, "", &Book::Id) > 0;
     std::erase_if(editions, [&](const auto& each) {
@@ -244,8 +244,9 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     books.remove_if([&](const Book& each) {  // its book has moved, and the empty folder stayed
         return !each.Id().empty() && Inside(each.Name()).empty() && std::ranges::count(books, each.Id(), &Book::Id) > 1;
     });
-    for (const auto& [id, record] : others) setup.ids.insert(id);
     Editions editions = FindRemaining(books, before);
+    for (const auto& [id, record] : others) setup.ids.insert(id);
+    for (const auto& [id, record] : editions) setup.ids.insert(id);
     ShareOutIds(books, setup.ids);
     const std::size_t packed = PackChanged(books, setup, others, base, editions);
     Files::Remove(content / kWaiting);

@@ -6,8 +6,8 @@
 //     (Wanted.h has the rule), and the next run deletes it, since an app may have been told of it just now.
 //  2. Each book whose folder has changed is packed (Book.h). What is new waits aside.
 //  3. The editions come out, book by book: first the files, and last the record, by which readers are told of them.
-//  4. A book whose folder is gone loses its record, and by that, in the next run, its files. Another book that cannot
-//     tell its id may be that one, so nothing goes while there is such a book.
+//  4. A book whose folder is gone loses its record, and by that, in the next run, its files. One whose id
+//     nobody knows, since its book.json cannot be read, may be that book, so none goes meanwhile.
 //  5. The map and the lists are made anew, and all is told that was left out.
 
 #include "Publishing.h"
