@@ -8,7 +8,11 @@ if(VORELLE_SANITIZE)
   target_compile_options(vorelle_flags INTERFACE -w -fsanitize=address,undefined -fno-omit-frame-pointer -fno-sanitize-recover=undefined)
   target_link_options(vorelle_flags INTERFACE -fsanitize=address,undefined)
 else()
-  target_compile_options(vorelle_flags INTERFACE -Wall -Wextra -Werror -Wno-unused-parameter)
+  target_compile_options(vorelle_flags INTERFACE -Wall -Wextra -Wno-unused-parameter)
+  # Newer compilers than Debian 12's warn of more: with them, a warning does not end the build.
+  if("${CMAKE_CXX_COMPILER_ID} ${CMAKE_CXX_COMPILER_VERSION}" MATCHES "^(GNU 12|Clang 14)\\.")
+    set(CMAKE_COMPILE_WARNING_AS_ERROR ON)
+  endif()
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     # g++ 12 gives these for sound code once it has inlined it (casts, std::string, std::optional). The sanitizers find
     # the true cases.
