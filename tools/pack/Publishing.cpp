@@ -189,8 +189,8 @@ std::string PrivateKey(const fs::path& keys, const fs::path& app) {
     if (!known) {
         Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
         fmt::print(
-            "{} has a new pair of keys, for a first edition. If readers have one already, bring the keys and the "
-            "content of that one here\n",
+            "This first edition is signed with new keys, in {}. If readers have an earlier one, bring its keys and "
+            "content here\n",
             keys.native());
     }
     return pair.privateKey;
