@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""The local server as an app meets it, over real sockets, beside the real packer."""
+"""The local server as an app meets it, over real sockets, beside the real packer. `@message` in server/ names the numbers."""
 import binascii
 import contextlib
 import json
