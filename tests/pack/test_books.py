@@ -269,6 +269,7 @@ class Packing(unittest.TestCase):
         self.write("lost", {"chapters/1.json": "{}"})
         self.write("ending", {"book.json.txt": "{}"})
         self.write("old drafts", {"1.json": "{"})  # never was a book
+        self.write("chapters", {"1.json": "{"})  # nor was this, and the shelf is none by it
         self.write("old", {"book.json": "{}", "chapters/1.json": '{\n"content": []}',
                            "backgrounds/Quay.svg": PLACE, "backgrounds/quay.svg": PLACE})
         self.write("old", {"chapters/3.json": json.dumps({"content": [{"k": 1, "cmd": {"p": {"c": ["Dear Ann"] * 1001}}}]})})
@@ -571,6 +572,14 @@ class Packing(unittest.TestCase):
         self.write(tide, {**BOOK, "chapters/1.json": CHAPTER})
         self.pack()
         self.assertEqual(len(self.texts(1)), 2)
+
+    def test_a_book_with_a_new_id_stays_when_it_cannot_tell_it(self):
+        self.pack()
+        for draft, book in ("{", '{"bookId": "ebb"}'), ("{}", "{"):  # while the draft is broken, "tide" stays
+            self.write("draft", {"book.json": draft})
+            self.write("tide", {"book.json": book})
+            self.pack(status=3)
+        self.assertNotIn("has left", self.told)
 
     def test_a_folder_that_is_emptied_to_be_filled_again_keeps_its_book(self):
         self.pack()
@@ -919,13 +928,16 @@ class Packing(unittest.TestCase):
         self.assertFalse((self.content / ".waiting").exists())
 
     def test_only_what_is_damaged_is_packed_anew(self):
+        self.write("tide", {"atlases/phonenews/buns.svg": PLACE})
         self.pack()
-        figure = self.content / "android/BOOK_10017/bookdata/tide/character/ann"
-        whole = figure.read_bytes()
-        figure.write_bytes(whole.replace(b"{}", b"{!"))
+        book = self.content / "android/BOOK_10017/bookdata/tide"
+        begins = {book / "character/ann": b"{}", book / "atlas/phonenews": b"\x1f\x8b"}  # what tells of their pictures
+        whole = {path: path.read_bytes() for path in begins}
+        for path, data in whole.items():
+            path.write_bytes(data.replace(begins[path], b"!!"))
         self.write("tide", {"chapters/1.json": CHAPTER})
         self.pack()
-        self.assertEqual(figure.read_bytes(), whole)
+        self.assertEqual({path: path.read_bytes() for path in whole}, whole)
         record, aside = self.content / ".editions/tide.json", self.folder / "tide.json"
         record.rename(aside)
         record.symlink_to(record)  # so it cannot be read

@@ -32,8 +32,10 @@ Book::Book(fs::path path, const Setup& all)
     : folder(std::move(path)), folderStamp(StampOf(folder.path, Links::Left)), setup(all) {
     isRefused = !folder.Try(folder / "book.json", [this] { ReadBookJson(); });
     if (!id.empty()) return;
-    for (const auto& [name, record] : setup.editions)  // it cannot tell its id, and is the book that came from here
-        if (record["packed"].GetText("folder") == Name()) std::tie(id, last) = std::tie(name, record);
+    // It cannot tell its id, and is the book that came from here. Where two did, since its id is new, it may be either.
+    const auto cameFromHere = [&](const auto& each) { return each.second["packed"].GetText("folder") == Name(); };
+    if (std::ranges::count_if(setup.editions, cameFromHere) == 1)
+        std::tie(id, last) = *std::ranges::find_if(setup.editions, cameFromHere);
 }
 
 std::pair<std::size_t, bool> Book::Claim() const {

@@ -147,13 +147,13 @@ void BookArt::PackBackground(const fs::path& file) {
     if (isDrawn || !files.PutBundleAgain(bundle)) files.PutBundle(bundle, std::move(assets));
 }
 
-// What its art.json said when it was published last; null: nothing.
-Json BookArt::LastFigure(const std::string& name) const {
-    const Resource::BundleRef last = files.LastBundle("character/" + ToLower(name));
-    const auto* const kept = last ? last->Find(name, AssetType::Data) : nullptr;
+// What this asset of the last edition says; null when there is none, or it is damaged, as after a power cut.
+Json BookArt::ReadLast(const std::string& bundle, const std::string& name, AssetType type) const {
+    const Resource::BundleRef last = files.LastBundle(bundle);
+    const auto* const kept = last ? last->Find(name, type) : nullptr;
     try {
         return kept ? Json::Parse(last->Read(*kept)) : Json();
-    } catch (const std::runtime_error&) {  // damaged, as after a power cut
+    } catch (const std::runtime_error&) {
         return {};
     }
 }
@@ -200,7 +200,7 @@ std::map<std::string, BookFiles::Assets> BookArt::BundlesOf(const std::string& p
 void BookArt::PackCharacter(const fs::path& art) {
     const std::string path = art.filename();
     CheckName(path);
-    const Json before = LastFigure(path);
+    const Json before = ReadLast("character/" + ToLower(path), path, AssetType::Data);
     Json figure = before;
     folder.Try(art / "art.json", [&] { figure = ParseObject(ReadText(art / "art.json")); });
     BookFiles::Assets layers = DrawLayers(art);
@@ -273,9 +273,7 @@ void BookArt::PackAtlas(const fs::path& from) {
         return;
     }
     // Its pictures lie in common pages, so it stays whole, until nothing of today misses one.
-    const Resource::BundleRef last = files.LastBundle(bundle);
-    const auto* const index = last ? last->Find(name, AssetType::Atlas) : nullptr;
-    const Json before = index ? Json::Parse(last->Read(*index)) : Json();
+    const Json before = ReadLast(bundle, name, AssetType::Atlas);
     const auto isMissing = [&](const Json::Member& each) {
         return !std::ranges::count(sprites, each.key, &pictures::Sprite::name) &&
                (HasFile(from, each.key) || wanted.IsNamedToday(each.key));

@@ -48,8 +48,12 @@ std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
         const fs::path shelf = fs::canonical(given);
         fs::directory_iterator(shelf, unknown);
         if (unknown) throw std::runtime_error(given.string() + " cannot be read: " + unknown.message());
-        const bool isBook = IsThere(shelf / "book.json") || IsThere(shelf / "chapters");
-        for (const fs::path& each : isBook ? std::vector{shelf} : Inside(shelf))
+        const std::vector<fs::path> inside = Inside(shelf);
+        const auto hasBookJson = [](const fs::path& folder) { return IsThere(folder / "book.json"); };
+        // A book may lack its book.json; a shelf may have a folder "chapters".
+        const bool isBook =
+            hasBookJson(shelf) || (IsThere(shelf / "chapters") && std::ranges::none_of(inside, hasBookJson));
+        for (const fs::path& each : isBook ? std::vector{shelf} : inside)
             if ((fs::is_directory(each, unknown) || !fs::exists(each, unknown)) && !std::ranges::count(books, each))
                 books.push_back(each);
     }
@@ -87,8 +91,10 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
         if (isNew) continue;
         Book* other = &each;
         if (each.Claim() > owner->second->Claim()) std::swap(owner->second, other);
-        other->Refuse(fmt::format("\"{}\" is the id of {} too: give it a \"bookId\" of its own", each.Id(),
-                                  owner->second->Name()));
+        other->Refuse(
+            fmt::format("\"{}\" is the id of {} too: take a copy off the shelf, or give a new book a "
+                        "\"bookId\" of its own",
+                        each.Id(), owner->second->Name()));
     }
     for (const auto& [id, owner] : owners) ids.insert(id);
 }
@@ -196,7 +202,8 @@ Editions FindRemaining(const std::list<Book>& books, Editions editions) {
 void TakeOut(const std::string& id, const Json& record, const fs::path& content) {
     Files::Remove(content / kEditions / (id + ".json"));
     if (const std::string folder = record["packed"].GetText("folder"); Files::Exists(folder))
-        fmt::print("\"{}\" has left the library: {} has another \"bookId\" now, or was not named\n", id, folder);
+        fmt::print("\"{}\" has left the library: {} has another \"bookId\" now, or its shelf was not named\n", id,
+                   folder);
     else
         fmt::print(
             "\"{0}\" has left the library with its folder. If that only has another name now, write \"bookId\": "
