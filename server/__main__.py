@@ -66,5 +66,7 @@ except InUse as folder:
     sys.exit(f"Vorelle is running already with the data in {folder}. Close it, or give this one its own: --data DIR.")
 except sqlite3.Error as error:
     sys.exit(f"The server cannot use its records: {error}. To start afresh, move {options.data} away.")
+except BrokenPipeError:  # the app could not be built, and nobody waits for its server
+    sys.exit(1)
 except OSError as error:
     sys.exit(f"The server cannot start: {error}")

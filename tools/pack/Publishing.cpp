@@ -189,8 +189,8 @@ std::string PrivateKey(const fs::path& keys, const fs::path& app) {
     if (!known) {
         Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
         fmt::print(
-            "This first edition is signed with new keys, in {}. If readers have an earlier one, bring its keys and "
-            "content here\n",
+            "Made keys for a first edition, in {}. If you already have readers, bring the keys and content of their "
+            "edition here instead\n",
             keys.native());
     }
     return pair.privateKey;
