@@ -147,17 +147,6 @@ void BookArt::PackBackground(const fs::path& file) {
     if (isDrawn || !files.PutBundleAgain(bundle)) files.PutBundle(bundle, std::move(assets));
 }
 
-// What this asset of the last edition says; null when there is none, or it is damaged, as after a power cut.
-Json BookArt::ReadLast(const std::string& bundle, const std::string& name, AssetType type) const {
-    const Resource::BundleRef last = files.LastBundle(bundle);
-    const auto* const kept = last ? last->Find(name, type) : nullptr;
-    try {
-        return kept ? Json::Parse(last->Read(*kept)) : Json();
-    } catch (const std::runtime_error&) {
-        return {};
-    }
-}
-
 // The art preview has each, too, for all people who look so.
 BookFiles::Assets BookArt::DrawLayers(const fs::path& art) {
     BookFiles::Assets layers;
@@ -200,7 +189,7 @@ std::map<std::string, BookFiles::Assets> BookArt::BundlesOf(const std::string& p
 void BookArt::PackCharacter(const fs::path& art) {
     const std::string path = art.filename();
     CheckName(path);
-    const Json before = ReadLast("character/" + ToLower(path), path, AssetType::Data);
+    const Json before = BookFiles::ParseLast(files.LastBundle("character/" + ToLower(path)), path, AssetType::Data);
     Json figure = before;
     folder.Try(art / "art.json", [&] { figure = ParseObject(ReadText(art / "art.json")); });
     BookFiles::Assets layers = DrawLayers(art);
@@ -273,7 +262,7 @@ void BookArt::PackAtlas(const fs::path& from) {
         return;
     }
     // Its pictures lie in common pages, so it stays whole, until nothing of today misses one.
-    const Json before = ReadLast(bundle, name, AssetType::Atlas);
+    const Json before = BookFiles::ParseLast(files.LastBundle(bundle), name, AssetType::Atlas);
     const auto isMissing = [&](const Json::Member& each) {
         return !std::ranges::count(sprites, each.key, &pictures::Sprite::name) &&
                (HasFile(from, each.key) || wanted.IsNamedToday(each.key));

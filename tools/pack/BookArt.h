@@ -35,7 +35,6 @@ public:
 private:
     std::vector<std::string> NamesOf(const char* from, const std::string& kind, Resource::AssetType type) const;
     void PackBackground(const fs::path& file);
-    core::Json ReadLast(const std::string& bundle, const std::string& name, Resource::AssetType type) const;
     BookFiles::Assets DrawLayers(const fs::path& art);
     std::map<std::string, BookFiles::Assets> BundlesOf(const std::string& path, const core::Json& figure,
                                                        BookFiles::Assets layers) const;

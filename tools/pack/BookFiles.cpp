@@ -30,6 +30,20 @@ Resource::BundleRef BookFiles::LastBundle(const std::string& bundle) const {
     }
 }
 
+std::string BookFiles::ReadLast(const Resource::BundleRef& last, const std::string& name, Resource::AssetType type) {
+    const BundleFile::Entry* const asset = last ? last->Find(name, type) : nullptr;
+    try {
+        return asset ? last->Read(*asset) : "";
+    } catch (const std::runtime_error&) {
+        return "";
+    }
+}
+
+Json BookFiles::ParseLast(const Resource::BundleRef& last, const std::string& name, Resource::AssetType type) {
+    const std::string text = ReadLast(last, name, type);
+    return text.empty() ? Json() : Json::Parse(text);
+}
+
 void BookFiles::Put(const std::string& path, const std::string& bytes, Renewed renewed) {
     const std::int64_t most = path.starts_with("audio/") ? kLargestRenewedSound : kLargestRenewed;
     if (renewed == Renewed::Yes && std::ssize(bytes) > most)

@@ -31,6 +31,9 @@ public:
     // --- The last edition
     const core::Json& LastFiles() const { return last["packed"]["files"]; }  // as Record
     Resource::BundleRef LastBundle(const std::string& bundle) const;         // null when there is none
+    // What an asset of it says; empty or null when there is none, or it is damaged, as after a power cut.
+    static std::string ReadLast(const Resource::BundleRef& last, const std::string& name, Resource::AssetType type);
+    static core::Json ParseLast(const Resource::BundleRef& last, const std::string& name, Resource::AssetType type);
 
     // --- The next one
     enum class Renewed { No, Yes };  // the app keeps such a file until it is told otherwise

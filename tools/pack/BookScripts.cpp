@@ -47,20 +47,10 @@ BookScripts::BookScripts(BookFolder& folder, BookFiles& files, const Json& editi
 }
 
 bool BookScripts::TakeLastInfo() {
-    const std::string text = ReadLast("info", AssetType::Data);
-    const Json last = text.empty() ? Json() : Json::Parse(text);
+    const Json last = BookFiles::ParseLast(lastBundle, "info", AssetType::Data);
     if (last["characters"].Count() == 0) return false;
     info = last;
     return true;
-}
-
-std::string BookScripts::ReadLast(const std::string& name, AssetType type) const {
-    const auto* const asset = lastBundle ? lastBundle->Find(name, type) : nullptr;
-    try {
-        return asset ? lastBundle->Read(*asset) : "";
-    } catch (const std::runtime_error&) {  // it is damaged, as after a power cut
-        return "";
-    }
 }
 
 bool BookScripts::IsRead(const std::string& script) const {
@@ -118,8 +108,9 @@ BookFiles::Assets BookScripts::ScriptsOfThen(const BookTexts& texts, const BookF
     for (const auto& [version, ownScript] : texts.OlderVersions())
         for (const std::string& name : {std::string(kCommonScript), ownScript}) {
             const std::string nameOfThen = name + kOfText + version;
-            std::string text = ReadLast(nameOfThen, AssetType::Text);
-            if (text.empty()) text = ReadLast(name, AssetType::Text);  // until now it was today's
+            std::string text = BookFiles::ReadLast(lastBundle, nameOfThen, AssetType::Text);
+            if (text.empty())
+                text = BookFiles::ReadLast(lastBundle, name, AssetType::Text);  // until now it was today's
             const auto isSame = [&](const auto& each) { return each.name == name && each.bytes == text; };
             if (!text.empty() && std::ranges::none_of(published, isSame))
                 kept.push_back({nameOfThen, AssetType::Text, text});

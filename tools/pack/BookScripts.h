@@ -28,7 +28,6 @@ public:
 
 private:
     bool TakeLastInfo();  // false when the last edition had nobody
-    std::string ReadLast(const std::string& name, Resource::AssetType type) const;  // empty also when it is damaged
     bool IsRead(const std::string& script) const;
     void TellMissing(const Chapters& chapters, const BookFiles::Assets& published);
     BookFiles::Assets ScriptsOfThen(const BookTexts& texts, const BookFiles::Assets& published) const;
