@@ -3,6 +3,7 @@
 import base64
 import contextlib
 import gzip
+import hashlib
 import json
 import os
 import pathlib
@@ -600,6 +601,24 @@ class Packing(unittest.TestCase):
         atlas.write_bytes(before)
         self.pack()
         self.assertNotEqual(atlas.read_bytes(), before)
+
+    def test_the_list_of_the_app_names_the_map_that_is_out(self):
+        app, assets = self.content / "android/UI_10013", self.folder / "assets"
+        self.write("../assets/texts", {"language.json": "[]"})
+        self.pack()
+        subprocess.run([PACK, "publish", assets, app, self.folder / "keys"], check=True, stdout=subprocess.DEVNULL)
+        listed = app / "wwwResourceS.xml"
+        published = listed.read_text()
+        self.write("tide", {"atlases/maze/pier.svg": PLACE})
+        for _ in range(2):
+            self.pack()
+            self.assertIn(hashlib.md5((app / "atlas/maze").read_bytes()).hexdigest(), listed.read_text())
+            self.assertGreater(*(re.search('Root version="(.*?)"', text)[1] for text in (listed.read_text(), published)))
+            listed.write_text(published)  # as if the run had ended before it
+        foreign = published.replace("text/const", "text/other")
+        listed.write_text(foreign)
+        self.pack()
+        self.assertEqual(listed.read_text(), foreign)  # which the publisher has not signed
 
     def test_a_platform_whose_link_became_a_copy_is_a_link_again(self):
         self.pack()

@@ -9,6 +9,7 @@
 #include <pugixml.hpp>
 #include <stdexcept>
 #include <tuple>
+#include <utility>
 
 #include "core/Colors.h"
 #include "core/Digest.h"
@@ -194,12 +195,21 @@ void PublishApp(const fs::path& assets, const fs::path& content, const fs::path&
     WriteIfChanged(content / ".stamp", sources + stamp());
 }
 
-void ListWithOwnMaze(const fs::path& base, const fs::path& content, const std::string& key) {
+void ListMaze(const fs::path& base, const fs::path& content, const std::string& key) {
+    const core::FolderLock lock(content);
+    using Giver = ResourceXmlData::Giver;
+    const auto maze = Files::Read(content / kMazeBundle), text = Files::Read(base / kList);
     ResourceXmlData list;
-    const auto maze = Files::Read(content / kMazeBundle);
-    if (!maze || !Files::Exists(base / kList) || !list.Read(base / kList)) return void(Files::Remove(content / kList));
-    list.AddAssetData(EntryOf(kMazeBundle, *maze));
-    WriteIfChanged(content / kList, list.ToSignedText(key));
+    // Only what the publisher has signed is signed again.
+    if (maze && text && list.ReadByText(*text) && std::exchange(list.giver, Giver::Nobody) == Giver::Publisher) {
+        const std::string before = list.ToText();
+        list.AddAssetData(EntryOf(kMazeBundle, *maze));
+        // Devices go back from a shelf that was added for a run.
+        if (base == content && list.ToText() != before) list.AddVersion();
+        WriteIfChanged(content / kList, list.ToSignedText(key));
+    } else if (base != content) {
+        Files::Remove(content / kList);
+    }
 }
 
 }  // namespace pack

@@ -8,7 +8,7 @@ namespace pack {
 
 void PublishApp(const fs::path& assets, const fs::path& content, const fs::path& keys);
 
-// The list of `base`, with the map's places that lie in `content`.
-void ListWithOwnMaze(const fs::path& base, const fs::path& content, const std::string& key);
+// Gives `content` the list of `base`, which may be its own, with the map as it lies there now.
+void ListMaze(const fs::path& base, const fs::path& content, const std::string& key);
 
 }  // namespace pack

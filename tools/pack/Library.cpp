@@ -268,8 +268,8 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
         if (wasCutShort || editions != before || !fs::exists(maze)) PackMaze(all, setup, base);
     } else {
         Files::Exists(content / kPlaces) ? PackMaze(all, setup, base) : void(Files::Remove(maze));
-        ListWithOwnMaze(base / kAppFolder, content / kAppFolder, setup.key);
     }
+    ListMaze((base.empty() ? content : base) / kAppFolder, content / kAppFolder, setup.key);
     WriteLists(editions, others, content);
     LinkPlatforms(content);
     Files::Remove(content / kWaiting);
