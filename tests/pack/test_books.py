@@ -582,6 +582,15 @@ class Packing(unittest.TestCase):
             self.pack(status=3)
         self.assertNotIn("has left", self.told)
 
+    def test_a_renamed_book_keeps_its_readers_while_another_cannot_tell_its_id(self):
+        self.pack()
+        self.write("draft", {"book.json": "{"})
+        (self.folder / "shelf/tide").rename(self.folder / "shelf/ebb")
+        for book, advice in ("{}", ['"bookId": "tide"']), ('{"bookId": "tide"}', []):
+            self.write("ebb", {"book.json": book})
+            self.pack(status=3)
+            self.assertEqual(re.findall('stays in the library.* write (.*) into', self.told), advice)
+
     def test_a_folder_that_is_emptied_to_be_filled_again_keeps_its_book(self):
         self.pack()
         published = self.edition()

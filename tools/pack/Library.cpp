@@ -187,13 +187,23 @@ void LinkPlatforms(const fs::path& content) {
         }
 }
 
+// Empty while the folder is there.
+std::string IfRenamed(const std::string& id, const std::string& folder) {
+    if (Files::Exists(folder)) return "";
+    return fmt::format(
+        ". If its folder only has another name now, write \"bookId\": \"{}\" into its book.json, and readers keep "
+        "their places",
+        id);
+}
+
 // All but those whose folder is gone. A book whose id nobody knows may be any of these, so none leaves meanwhile.
 Editions FindRemaining(const std::list<Book>& books, Editions editions) {
     const bool isOneUnknown = std::ranges::count(books, "", &Book::Id) > 0;
     std::erase_if(editions, [&](const auto& each) {
         if (std::ranges::count(books, each.first, &Book::Id) > 0) return false;
         if (isOneUnknown)
-            fmt::print("\"{}\" stays in the library, since a book that is not packed may be it\n", each.first);
+            fmt::print("\"{}\" stays in the library, since a book that is not packed may be it{}\n", each.first,
+                       IfRenamed(each.first, each.second["packed"].GetText("folder")));
         return !isOneUnknown;
     });
     return editions;
@@ -201,14 +211,10 @@ Editions FindRemaining(const std::list<Book>& books, Editions editions) {
 
 void TakeOut(const std::string& id, const Json& record, const fs::path& content) {
     Files::Remove(content / kEditions / (id + ".json"));
-    if (const std::string folder = record["packed"].GetText("folder"); Files::Exists(folder))
-        fmt::print("\"{}\" has left the library: {} has another \"bookId\" now, or its shelf was not named\n", id,
-                   folder);
-    else
-        fmt::print(
-            "\"{0}\" has left the library with its folder. If that only has another name now, write \"bookId\": "
-            "\"{0}\" into its book.json, and readers keep their places\n",
-            id);
+    const std::string folder = record["packed"].GetText("folder"), advice = IfRenamed(id, folder);
+    fmt::print(
+        "\"{}\" has left the library{}\n", id,
+        advice.empty() ? fmt::format(": {} has another \"bookId\" now, or its shelf was not named", folder) : advice);
 }
 
 bool Tell(const std::list<Book>& books, const Editions& others) {
