@@ -40,6 +40,8 @@ TEST(Json, FaultsNameTheirPlace) {
         {"{\"a\":1,\n}", "line 1, column 7: this comma is one too many"},
         {"{\"a\":1,b:2}", "line 1, column 8: the name"},
         {"{“a”:1}", "line 1, column 2: “ is no quotation mark here: write \""},
+        {"{\"a\":\u200B1}", "line 1, column 6: the sign U+200B"},
+        {"[1]\n\u00A0", "line 2, column 1: the sign U+00A0"},
         {"{\"a\":1 // one", "line 1, column 8: JSON has no comments"},
         {"{\"a\":\"one”,\n\"b\":\"two\"}", "line 1, column 6: this text does not end: write \" behind it"},
         {"[\"one\ntwo\",tru]", "line 2, column 6: this is no value"},

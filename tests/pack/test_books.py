@@ -164,6 +164,7 @@ MISTAKES_ELSEWHERE = {
     ("scripts/mine.txt", "tab.late =", "tab = { late = 0 }\ntab.late ="): 'line 1: this new "tab" wipes the variables of common',
     ("scripts/common.txt", "== 1 }", "== 1\n\nand tab.sure }"): "(line 4: Identifier(and) does nothing. A statement calls a function or sets a variable) (and is written &&)",
     ("scripts/common.txt", "== 1 }", "== 1 }\nfunction f() { if (tab.said == 1 or tab.late) { } }"): "(or is written ||)",
+    ("scripts/common.txt", "== 1 }", "== 1\u202f}"): "(the sign U+202F",
     ("scripts/common.txt", "== 1 }", "== 1 }}"): "(the } of line 2 has no {)",
     ("scripts/common.txt", "== 1 }", "== 1 }\nfunction f() { if (tab.said = 1) { return 2 } }"): 'line 3: "=" sets, "==" compares',
     ("scripts/common.txt", "tone =", "\n'said': 3, tone ="): 'line 2: "said" stands in line 1 already, and this one replaces it',

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "Language.h"
+#include "core/Utf.h"
 #include "script/Serializer.h"
 #include "script/compiler/ScriptLexer.h"
 
@@ -51,11 +52,21 @@ std::string LoneBrace(std::string_view text) {
     return open.empty() ? "" : fmt::format("the {{ of line {} has no }}", open.front());
 }
 
+std::string OddSign(std::string_view message) {
+    constexpr std::string_view kBefore = "Unexpected character [";
+    std::size_t at = message.find(kBefore);
+    if (at == message.npos) return "";
+    const char32_t sign = core::NextCharacter(message, at += kBefore.size());
+    if ((sign >= ' ' && sign <= '~') || sign == 0xFFFF) return "";  // the latter stands for the end
+    return fmt::format("the sign U+{:04X} (perhaps unseen) means nothing here: delete it, or type a plain one",
+                       static_cast<unsigned>(sign));
+}
+
 std::string InEnglish(std::string message, std::string_view script) {
     const auto* const english = std::ranges::find_if(
         kInEnglish, [&message](const auto& each) { return message.find(each.first) != message.npos; });
     std::string hint = LoneBrace(script);
-    if (hint.empty() && english != std::end(kInEnglish)) hint = english->second;
+    if (hint.empty()) hint = english != std::end(kInEnglish) ? english->second : OddSign(message);
     if (!hint.empty()) message += fmt::format(" ({})", hint);
     if (const std::size_t lineBreak = message.find('\n'); lineBreak != message.npos)
         message.replace(lineBreak, 1, "\\n");
