@@ -103,6 +103,10 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
         'line 6: "open.letter" has no "m"; it may have c',
     ('"m": "background", "a": "set", "p": {', '"m": "open", "a": "anim", "p": {"openAnimType": "icon", "openAnimNamepath": "key&7"}, "x": {'):
         'line 6: atlases/uisigniconatlas has no picture "key"',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "eliminate", "p": {"op": true, "paths": ["Ann, his aunt|Bo"]'):
+        'line 6: "Ann, his aunt|Bo" becomes two',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "character", "a": "part.set", "p": {"n": "Ann", "part": "clothes", "value": "dress_red"'):
+        'line 6: "dress_red" puts on what the reader has chosen in the "style" "red", and no',
     ('"m": "Yes"', '"m": "Yes", "p": "four"'): 'line 3: "four" is no price',
     ('[{"n": "agreed", "p": []}]', '{"n": "agreed", "p": []}'): 'line 5: "pre" must be a list, between [ and ]',
     ('"t": "cmd", "ne": "end", "cmd": {"m": "background", "a": "set", "p": {"n": "Pier"}}', '"t": "l", "ne": "end", "l": {"n": "=", "p": []}'):

@@ -66,14 +66,10 @@ BookNames::BookNames(const fs::path& book, const Json& definition, const std::st
         story.LearnChapter(chapter);
         for (const Json& script : chapter["info"]["script"].Items())
             scripts.emplace(script.ToText(), core::ToLower(each.stem().native()));
-        for (const Json& node : chapter["content"].Items()) {  // the outfits that readers choose
-            const Json& given = node["cmd"]["p"];
-            const auto wearer = characters.find(given.GetText("n"));
-            if (wearer == characters.end() || !given.Find("style")) continue;
-            if (const auto looks = wearer->second.find(core::ToLower(given.GetText("dressSelectPart")));
-                looks != wearer->second.end())
-                looks->second.insert("dress_" + given.GetText("style"));
-        }
+        for (const Json& node : chapter["content"].Items())
+            if (const Json& given = node["cmd"]["p"]; given.Find("style"))
+                outfits.emplace(given.GetText("n"), core::ToLower(given.GetText("dressSelectPart")),
+                                given.GetText("style"));
     }
 }
 

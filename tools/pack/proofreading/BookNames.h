@@ -4,7 +4,9 @@
 
 #include <filesystem>
 #include <map>
+#include <set>
 #include <string>
+#include <tuple>
 
 #include "StoryNames.h"
 #include "core/Json.h"
@@ -24,6 +26,7 @@ struct BookNames {
     std::map<std::string, Names> figures;                            // with their pictures
     std::map<std::string, Names> atlases;                            // likewise, in small letters
     std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
+    std::set<std::tuple<std::string, std::string, std::string>> outfits;  // character, part and style: readers choose
     bool areCharactersKnown;
     StoryNames story;
 };

@@ -21,6 +21,8 @@ using core::Json;
 
 namespace {
 
+constexpr std::string_view kOutfit = "dress_";  // before the name of one that the reader has chosen
+
 template <class E>
 std::string NamesOf() {
     std::string names;
@@ -52,6 +54,8 @@ const StagingReading::Reading StagingReading::kReadings[] = {
     {ZelConfig::game_achievement, &StagingReading::ReadAchievement},
     {ZelConfig::open_ui_sign, &StagingReading::ReadSign},
     {ZelConfig::open_ui_sign2, &StagingReading::ReadSign},
+    {ZelConfig::open_ui_maze, &StagingReading::ReadPaths},
+    {ZelConfig::open_ui_eliminate, &StagingReading::ReadPaths},
 };
 
 StagingReading::StagingReading(const BookNames& book, const Json& download, const Json& achievements, OnMistake tell,
@@ -204,7 +208,14 @@ void StagingReading::ReadFigure(const Json& given) const {
     const std::string name = given.GetText("n");
     if (name.empty()) return;
     ReadSpeaker(given);
-    ReadPart(name, given.GetText("part"), given.GetText("value"));
+    const std::string part = given.GetText("part"), value = given.GetText("value");
+    if (!value.starts_with(kOutfit))
+        ReadPart(name, part, value);
+    else if (!book.outfits.contains({name, core::ToLower(part), value.substr(kOutfit.size())}))
+        Tell(
+            "\"{}\" puts on what the reader has chosen in the \"style\" \"{}\", and no chapter offers that: call a "
+            "picture by a name without \"dress_\"",
+            value, value.substr(kOutfit.size()));
     for (const Json& each : given["dressSelectValue"].Items())
         ReadPart(name, given.GetText("dressSelectPart"), each.GetText("n"));
 }
@@ -230,6 +241,12 @@ void StagingReading::ReadSign(const Json& given) const {
     const std::string picture = sign.substr(0, sign.find('&'));
     if (!picture.empty() && picture != ZelUIKey::CLOSE)
         ReadSprite(kind == ZelUIKey::ICON ? kSignIcons : kSignPictures, picture);
+}
+
+void StagingReading::ReadPaths(const Json& given) const {
+    for (const Json& each : given["paths"].Items())  // which are kept as one text
+        if (each.TextView().find(',') != std::string_view::npos)
+            Tell("\"{}\" becomes two entries at its comma: leave that out", each.TextView());
 }
 
 }  // namespace pack

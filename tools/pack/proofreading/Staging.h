@@ -50,6 +50,7 @@ private:
     void ReadPhone(const core::Json& call) const;
     void ReadAchievement(const core::Json& given) const;
     void ReadSign(const core::Json& given) const;
+    void ReadPaths(const core::Json& given) const;
 
     const BookNames& book;
     const core::Json download, achievements;
