@@ -65,7 +65,7 @@ def _mark_passed(store, book):
         return
     for row in store.all("SELECT * FROM reading WHERE book = ?", bookId):
         known = {each for each, in store.all("SELECT chapter FROM finished WHERE account = ? AND book = ?", row["account"], bookId)}
-        if row["version"] or row["selected"]:
+        if row["terms"] or row["selected"]:
             known.add(row["chapter"])
         last = max((place for place, each in enumerate(ids) if each in known), default=0)
         for each in {*ids[:last]} - {row["chapter"]}:

@@ -7,11 +7,11 @@ from store import DAY
 SENT = ("bookId", "bookName", "score", "updateStatus", "categorys", "tags", "updateWeekday", "brief")
 
 
-def free_period(book, now):
-    """The chapters in which no choice costs diamonds. That time always ends with the third day from today."""
-    if not book["free"]:
+def free_period(chapters, now):
+    """In these no choice costs diamonds. That time always ends with the third day from today."""
+    if not chapters:
         return {}
-    begin, end = book["free"]
+    begin, end = chapters
     today = now - now % DAY
     return {"limitFreeBeginMainChptNo": begin, "limitFreeEndMainChptNo": end,
             "limitFreeBeginTime": today, "limitFreeEndTime": today + 3 * DAY}
@@ -20,7 +20,7 @@ def free_period(book, now):
 def book_row(reader, bookId, reading=None):
     book, now = BOOKS[bookId], reader.store.now()
     row = {name: book[name] for name in SENT}
-    row.update(seq=book["seq"], updateTime=now - now % DAY, **free_period(book, now))
+    row.update(seq=book["seq"], updateTime=now - now % DAY, **free_period(book["free"], now))
     if reading:
         row.update(percentage=Place(reader, bookId).share_read(), updateTime=reading["collectedAt"] or reading["openedAt"])
     return row

@@ -4,6 +4,9 @@ A chapter is its id, wherever it stands in the book. Readers stay in the one tha
 which the story has sent them, or the first, in today's order, that is out and that they have not finished. What the story
 leads past counts as finished. Where it leads back, all from there on is read as if for the first time, with what was told
 before. Looking changes nothing, so what is missing today is there tomorrow with all that belongs to it.
+
+The terms on which a chapter is begun hold until it is finished or begun anew, whatever is published meanwhile: that it may be
+read, its text, the prices of its choices, whether these are free, and whether it is the last one.
 """
 import json
 
@@ -11,11 +14,10 @@ from books import book_of
 from messages import NOT_ALLOWED, NOT_FOUND, Refused
 
 RESET_CHAPTER_TICKETS = 1
-PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
 COMPLETE = 1  # a book that gets no further chapters
 ENDED_EARLY = 2  # bookDone of a story that came to its end while there were further chapters; 1: there were none
 NOT_OPENED = {"chapter": 0, "row": "0", "percentage": 0, "bookDone": 0, "openedAt": 0, "savedAt": 0, "collectedAt": 0,
-              "dayTicketEnd": 0, "voted": 0, "selected": 0, "version": ""}
+              "dayTicketEnd": 0, "voted": 0, "selected": 0, "terms": ""}
 
 
 class Place:
@@ -32,7 +34,8 @@ class Place:
         here, rest = self.find(self.row["chapter"]), self.rest()
         read = [each for each in self.book["chapters"] if each["chapterId"] in self.finished]
         has_ended = bool(here and self.row["bookDone"] == ENDED_EARLY)
-        self.has_begun = bool(here and self.row["version"])
+        self.has_begun = bool(here and self.row["terms"])
+        self.terms = json.loads(self.row["terms"]) if self.has_begun else {}  # earlier records lack some of them
         self.is_over = not self.has_begun and (has_ended or bool(read and not rest))
         if self.has_begun:
             self.chapter, self.rowNo, self.percentage = here, self.row["row"], self.row["percentage"]
@@ -68,27 +71,23 @@ class Place:
     # --- On the way through the book
 
     def open(self):
-        """What is begun as the reader's own stays so, wherever its chapter moves and whatever that costs."""
-        if self.has_begun:
-            return self.note_text()
+        """What is opened as the reader's own stays so, wherever its chapter moves and whatever that costs."""
         if self.purchased(self.chapter):
             self.unlock(self.chapter, 0)
+        terms = json.dumps({"text": self.texts()[0][0], "prices": self.prices(), "free": bool(self.free_chapters()),
+                            "last": self.is_last()})
+        if self.has_begun:
+            return self.set(terms=terms)
         self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter = ?",
                        *self.key, self.chapter["chapterId"])  # what it told before it was taken out, it tells again
-        self.begin()
-
-    def begin(self):
-        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, bookDone=0, version="[]")
-        self.note_text()
-
-    def note_text(self):
-        self.set(version=json.dumps([*self.texts()[0], self.prices()]))
+        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, bookDone=0, terms=terms)
 
     def finish(self, ends_book=False):
         """The story may have named the chapter that comes next, also one that is only announced. One that is gone is no obstacle."""
         here, target = self.chapter["number"], self.find(self.row["selected"])
+        done = 0 if not ends_book else 1 if self.is_last() else ENDED_EARLY
         self.note_finished(self.chapter["chapterId"])
-        self.set(version="", bookDone=int(ends_book))
+        self.set(terms="", bookDone=done)
         if ends_book or not target:
             self.set(selected=0)
         elif target["number"] > here:
@@ -96,8 +95,6 @@ class Place:
                 self.note_finished(each["chapterId"])
         elif self.is_out(target):
             self.lead_back([each["chapterId"] for each in self.book["chapters"][target["number"] - 1:]])
-        if ends_book and any(each["number"] > here for each in self.rest()):
-            self.set(bookDone=ENDED_EARLY)
         self.note_place()
 
     def note_finished(self, chapterId):
@@ -122,15 +119,16 @@ class Place:
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapterId)
 
     def restart_chapter(self):
-        """That is a new place, and a device which is still at the old one is to see so."""
         self.forget_finished(self.chapter["chapterId"])
-        self.begin()
-        self.set(savedAt=self.store.now())
-        self.forget_unfinished()
+        self.restart(self.chapter["chapterId"])
 
     def restart_book(self):
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ?", *self.key)
-        self.set(selected=0, bookDone=0, version="", savedAt=self.store.now())
+        self.restart(0)
+
+    def restart(self, chapterId):
+        """That is a new place, and a device which is still at the old one is to see so."""
+        self.set(selected=chapterId, bookDone=0, terms="", savedAt=self.store.now())
         self.forget_unfinished()
         self.note_place()
 
@@ -151,6 +149,15 @@ class Place:
         begin, end = self.book["free"] or (0, 0)
         return begin <= chapter["number"] <= end
 
+    def free_chapters(self):
+        """The first and the last one in which choices cost this reader nothing, when theirs is among them."""
+        if self.is_free(self.chapter):
+            return self.book["free"]
+        return [self.chapter["number"]] * 2 if self.terms.get("free") else None
+
+    def is_last(self):
+        return self.terms.get("last") or all(each["number"] <= self.chapter["number"] for each in self.rest())
+
     def price(self, chapter):
         """In tickets. The first chapter costs nothing."""
         return 0 if chapter["number"] == 1 or self.is_free(chapter) else self.book["tickets"]
@@ -169,8 +176,9 @@ class Place:
 
     def reset_price(self):
         """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again. Nor does one that
-        is free, as the first is."""
-        return RESET_CHAPTER_TICKETS if self.rowNo != "0" and self.owed(self.chapter) else 0
+        is free, as the first is, or one that only a day ticket has opened: it is still to be bought."""
+        is_own = self.is_unlocked(self.chapter["chapterId"])
+        return RESET_CHAPTER_TICKETS if self.rowNo != "0" and is_own and self.owed(self.chapter) else 0
 
     def unlock(self, chapter, tickets):
         self.store.run("INSERT OR IGNORE INTO unlocked VALUES (?, ?, ?, ?)", *self.key, chapter["chapterId"], tickets)
@@ -183,7 +191,7 @@ class Place:
         """Nothing is owed for the chapter in which the reader stands by who has come to its end and missed the answer, and by who
         had begun one of their own that is withdrawn by now."""
         return (not self.owed(chapter) or self.is_unlocked(chapter["chapterId"]) or chapter is self.chapter and
-                (self.rowNo == "end" or self.row["version"] != "" and self.is_unlocked(self.row["chapter"])))
+                (self.rowNo == "end" or self.row["terms"] != "" and self.is_unlocked(self.row["chapter"])))
 
     def day_ticket_left(self):
         return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000
@@ -199,13 +207,8 @@ class Place:
         return self.is_out(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
 
     def may_read_on(self):
-        """Who has begun a chapter may finish it, also when the day ticket has ended meanwhile."""
-        return self.may_open(self.chapter) or self.has_begun
-
-    def may_come_back(self):
-        """An app that lost its connection asks where the story stands, and has not left the chapter."""
-        is_recent = self.store.now() - self.row["savedAt"] < PAUSE
-        return self.may_open(self.chapter) or self.has_begun and is_recent
+        """Also when the day ticket has ended meanwhile. Who has left the chapter is asked for a ticket by its cover."""
+        return self.has_begun or self.may_open(self.chapter)
 
     # --- The chapter's text, which may be rewritten while it is read
 
@@ -213,14 +216,13 @@ class Place:
         """Version and time of the text in which the chapter was begun, and of the newest. The same text may have been
         published again, at another time. One that is gone cannot be finished."""
         published = self.chapter["texts"] or [["1", "1"]]
-        begun = json.loads(self.row["version"])[0] if self.has_begun and self.rowNo != "0" else None
+        begun = self.terms.get("text") if self.rowNo != "0" else None
         return next((each for each in published if each[0] == begun), published[0]), published[0]
 
     def prices(self):
-        """Of the choices. A rewritten chapter keeps those with which it was begun; the oldest records lack them."""
+        """Of the choices in the text that is read."""
         begun, newest = self.texts()
-        noted = json.loads(self.row["version"])[2:] if begun != newest else []
-        return noted[0] if noted else self.chapter["prices"]
+        return self.chapter["prices"] if begun == newest else self.terms.get("prices", self.chapter["prices"])
 
     def changed_version(self):
         begun, newest = self.texts()

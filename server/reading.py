@@ -205,7 +205,7 @@ def reach_achievement(reader, bookId: str, achieveId: int):
 def load_game(reader, bookId: str):
     place = Place(reader, bookId)
     chapter, now = place.chapter, reader.store.now()
-    if not place.may_come_back():
+    if not place.may_read_on():
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     place.forget_values()
     if not place.is_over:
@@ -217,7 +217,7 @@ def load_game(reader, bookId: str):
                                  "WHERE account = ? AND book = ? GROUP BY kind, name ORDER BY latest", *place.key)
     choices = reader.store.all("SELECT * FROM choices WHERE account = ? AND book = ? AND chapter = ? ORDER BY rowid",
                                *place.key, chapter["chapterId"])
-    free = library.free_period(place.book, now)
+    free = place.free_chapters()
     return {
         "bookId": bookId, "rowNo": place.rowNo, "mainChptNo": chapter["number"], "subChptNo": 0,
         "chapterId": chapter["chapterId"], "chapterVer": version, "contentUpdateTime": time,
@@ -227,7 +227,7 @@ def load_game(reader, bookId: str):
                     for row in variables],
         "optionList": [{"rowNo": row["row"], "keyName": row["key"], "diamond": row["diamond"],
                         "info": json.loads(row["info"])} for row in choices],
-        **({"limitFree": {"limitFreeStatus": place.is_free(place.chapter), **free}} if free else {})}
+        **({"limitFree": {"limitFreeStatus": True, **library.free_period(free, now)}} if free else {})}
 
 
 def _date(milliseconds):
@@ -366,7 +366,7 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
         price = diamond  # a variable of the story names it, and keeps the value with which the reader began
     if price != diamond:
         raise Refused(f"This choice costs {price} diamonds, not {diamond}.")
-    return place, 0 if place.is_free(place.chapter) else price
+    return place, 0 if place.free_chapters() else price
 
 
 @message(1130)

@@ -34,7 +34,7 @@ CREATE TABLE reading (
     account INTEGER, book TEXT, chapter INTEGER DEFAULT 1, row TEXT DEFAULT '0', percentage INTEGER DEFAULT 0,
     bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
     collectedAt INTEGER DEFAULT 0, dayTicketEnd INTEGER DEFAULT 0, voted INTEGER DEFAULT 0,
-    selected INTEGER DEFAULT 0, version TEXT DEFAULT '',
+    selected INTEGER DEFAULT 0, terms TEXT DEFAULT '',
     PRIMARY KEY (account, book));
 CREATE TABLE finished (account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
 CREATE TABLE unlocked (
@@ -90,7 +90,12 @@ DROP TABLE counted;
 DROP TABLE chapters;
 DROP TABLE unplaced;
 """,
-    8: "ALTER TABLE reading DROP COLUMN chapterDone;"}
+    8: "ALTER TABLE reading DROP COLUMN chapterDone;",
+    # It was a list: the text, its time, and the prices, which the first ones lack.
+    9: """
+ALTER TABLE reading RENAME COLUMN version TO terms;
+UPDATE reading SET terms = json_patch('{}', json_object('text', terms ->> 0, 'prices', terms -> 2)) WHERE terms != '';
+"""}
 VERSION = max(STEPS) + 1  # of the tables
 
 

@@ -174,7 +174,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         chapter = (await app.get(1006, bookId="b"))["chapterId"]
         await app.get(1005, bookId="b", chapterId=chapter, rowNo="5")
         with contextlib.closing(sqlite3.connect(next((self.folder / "data").glob("server.*.sqlite")))) as records, records:
-            records.execute("UPDATE reading SET version = json_remove(version, '$[2]')")
+            records.execute("UPDATE reading SET terms = json_remove(terms, '$.prices')")
         self.publish({"text": "New"})
         self.assertEqual((await app.get(1006, bookId="b"))["rowNo"], "5")
 
@@ -226,9 +226,41 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             self.assertEqual((end["ticketCnt"], end["purchased"]), (0, True) if free else (1, False))
             await app.get(1024, bookId=BOOK, chapterId=chapter)
             await app.control("bank freeDiamond 20")
-            self.assertEqual((await app.get(1006, bookId=BOOK))["limitFree"]["limitFreeStatus"], free)
+            self.assertEqual("limitFree" in await app.get(1006, bookId=BOOK), free)
             await app.get(1030, bookId=BOOK, chapterId=chapter, **choice)
             self.assertEqual(app.take_pushes()["1009"]["freeDiamond"], left)
+
+    async def test_who_began_in_free_days_pays_for_no_choice_until_the_chapter_is_finished_or_begun_anew(self):
+        app = await self.app().login("phone")
+        taken = []
+
+        async def take(row):
+            """The price of the choice, and the chapters that the app calls free."""
+            free = (await app.get(1006, bookId="b")).get("limitFree", {})
+            await app.control("bank freeDiamond 9")
+            app.take_pushes()
+            await app.get(1030, bookId="b", chapterId=1, rowNo=row, keyName="p", diamond=6)
+            taken.append([9 - app.take_pushes().get("1009", {"freeDiamond": 9})["freeDiamond"],
+                          *(free.get(f"limitFree{end}MainChptNo") for end in ("Begin", "End"))])
+
+        for free, row in ([1, 2], "4"), ([], "5"):
+            self.publish({"chapterId": 1, "prices": {"4": 6, "5": 6, "6": 6}}, {"chapterId": 2}, free=free)
+            await take(row)
+        await app.get(1005, bookId="b", chapterId=1, rowNo="7")
+        await app.get(1020, bookId="b")
+        await take("6")
+        self.assertEqual(taken, [[0, 1, 2], [0, 1, 1], [6, None, None]])
+
+    async def test_who_is_in_the_last_chapter_when_another_follows_goes_on_to_it(self):
+        """Though the text that they read ends the book."""
+        app = await self.app().login("phone")
+        self.publish({"chapterId": 1})
+        await app.get(1006, bookId="b")
+        await app.get(1005, bookId="b", chapterId=1, rowNo="5")
+        self.publish({"chapterId": 1, "text": "New"}, {"chapterId": 2})
+        await app.get(1006, bookId="b")
+        await app.get(1110, bookId="b")
+        self.assertEqual((await app.get(1006, bookId="b"))["chapterId"], 2)
 
     async def test_restarts(self):
         """What was paid for stays bought, and comes back when the chapter itself has changed."""
@@ -273,7 +305,33 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             app.take_pushes()
             await app.get(1020, bookId="b")
             self.assertEqual("1009" in app.take_pushes(), price > 0)
+            await app.get(1006, bookId="b")
             await app.get(1010, bookId="b", chapterId=chapter)
+
+    async def test_a_chapter_that_a_day_ticket_has_opened(self):
+        """It may be finished when the day is over. Begun anew it has to be bought, for no further ticket. What was read on while
+        it was free stays open."""
+        for name, free in ("bought", []), ("free", [2, 2]):
+            with self.subTest(name):
+                self.publish({"chapterId": 1}, {"chapterId": 2}, tickets=1)
+                app = await self.app().login(name)
+                for message in 1006, 1010, 1112:
+                    await app.get(message, bookId="b", chapterId=1)
+                ticket, = [item for item in (await app.get(1086))["bagPropList"] if item["propType"] == 3]
+                await app.ask(1087, bagItemIds=str(ticket["bagItemId"]), bookId="b")
+                await app.get(1006, bookId="b")
+                await app.get(1005, bookId="b", chapterId=2, rowNo="20")
+                await app.control("clock 25\nbank freeTicket 1")
+                for each in free, []:
+                    self.publish({"chapterId": 1}, {"chapterId": 2}, tickets=1, free=each)
+                    self.assertEqual((await app.get(1006, bookId="b"))["rowNo"], "20")
+                details = await app.get(1003, bookId="b")
+                self.assertEqual((details["purchased"], details["resetChapterTicket"]), (bool(free), len(free[:1])))
+                await app.get(1020, bookId="b")
+                self.assertEqual((await app.ask(1006, bookId="b"))["code"] == 0, bool(free))
+                await app.get(1024, bookId="b", chapterId=2)
+                await app.get(1006, bookId="b")
+                await app.control("clock 0")
 
     async def test_a_finished_book_goes_on_when_it_gets_one_more_chapter(self):
         ways = {"read to the last line": [1010, 1010], "came to an end": [1010, 1110], "came to an end early": [1110]}
@@ -512,7 +570,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
     def tables(self):
         """Each with its columns."""
-        newest = max((self.folder / "data").glob("server.*.sqlite"))
+        newest = max((self.folder / "data").glob("server.*.sqlite"), key=lambda file: (len(file.name), file.name))
         with contextlib.closing(sqlite3.connect(newest)) as records:
             return records.execute("SELECT master.name, column.name FROM sqlite_master AS master, "
                                    "pragma_table_info(master.name) AS column ORDER BY master.name, cid").fetchall()
