@@ -122,9 +122,8 @@ def delete_mail(reader, inId: int = 0):
 @message(1086)
 def bag(reader):
     now = reader.store.now()
-    reader.store.run("DELETE FROM bag WHERE account = ? AND expires BETWEEN 1 AND ?", reader.id, now)
     rows = [item_row(row["prop"], row["id"], row["expires"], now) for row in
-            reader.store.all("SELECT * FROM bag WHERE account = ? ORDER BY id", reader.id)]
+            reader.store.all("SELECT * FROM bag WHERE account = ? AND (expires = 0 OR expires > ?) ORDER BY id", reader.id, now)]
     tickets = [row for row in rows if row["propType"] == DAY_TICKET]
     book = _book_in_hand(reader) if tickets else None
     for ticket in tickets:

@@ -2,6 +2,7 @@
 import contextlib
 import fcntl
 import json
+import math
 import os
 import pathlib
 import secrets
@@ -18,6 +19,9 @@ TICKET_RETURNS_AFTER = 2 * HOUR
 BANK = ("freeDiamond", "paidDiamond", "freeTicket", "paidTicket", "ticketRecoveryEndTime")
 MOST_IN_PURSE = 1_000_000_000  # of each kind; both kinds together are still a number for the app
 LOCK_PATIENCE = 3  # seconds
+# When something happened, where that is compared with other times.
+HAPPENED = {"accounts": ["created", "interactionsSeen"], "reading": ["openedAt", "collectedAt"], "comments": ["time"],
+            "votes": ["time"], "done": ["time"]}
 
 TABLES = """
 CREATE TABLE accounts (
@@ -125,6 +129,7 @@ class Store:
         changes = [STEPS[each] for each in range(version, VERSION)] if version else [TABLES]
         self.database.executescript(f"BEGIN; {''.join(changes)} PRAGMA user_version = {VERSION}; COMMIT")
         self.clock_offset = 0  # milliseconds; tests move the days with it
+        self.latest = math.inf  # that the clock has shown; unknown at first
 
     @staticmethod
     def _lock(folder):
@@ -181,6 +186,10 @@ class Store:
 
     def __enter__(self):
         """All of the block is kept, or nothing when it fails."""
+        now = self.now()
+        if now < self.latest:
+            self._follow_back(now)
+        self.latest = now
         self.run("BEGIN IMMEDIATE")
 
     def __exit__(self, kind, error, trace):
@@ -190,6 +199,13 @@ class Store:
             if self.database.in_transaction:
                 self.run("ROLLBACK")
             raise
+
+    def _follow_back(self, now):
+        """The clock may have been ahead. What happened meanwhile would be the newest for as long, so it happened just now."""
+        for table, columns in HAPPENED.items():
+            for each in columns:
+                self.run(f"UPDATE {table} SET {each} = ?1 WHERE {each} > ?1", now - 1)
+        self.run("UPDATE accounts SET ticketRecoveryEndTime = MIN(ticketRecoveryEndTime, ?)", now + TICKET_RETURNS_AFTER)
 
     def record(self, source, record):
         self.run("INSERT INTO records VALUES (?, ?, ?)", self.now(), source, json.dumps(record, ensure_ascii=False))

@@ -204,6 +204,35 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(bank["freeTicket"], 1)
         self.assertGreater(bank["ticketRecoveryEndTime"], 0)
 
+    async def test_a_clock_that_was_ahead_for_a_while(self):
+        """All goes on as if it had never been."""
+        host, app = await self.app().login("host"), await self.app().login("phone")
+        comment = (await host.get(1042, bookId=BOOK, commentText="Seven corners."))["commentId"]
+        await app.get(1096, redeemCode="ferry")
+        await app.control("clock 9000\nbank freeTicket 0")
+        self.assertEqual((await app.get(1086))["bagPropList"], [])
+        for book in "saffron-at-six", "rooftop-season":
+            await app.get(1014, bookId=book, favourite=True)
+            await app.get(1006, bookId=book)
+        await app.get(1038, advId=1)
+        await host.get(1108)
+        new = await self.app().login("new")
+
+        await app.control("clock 0")
+        app.take_pushes()
+        for message in 1014, 1006:
+            await app.get(message, bookId=BOOK, favourite=True)
+        self.assertEqual(len((await app.get(1086))["bagPropList"]), 1)
+        shelf = await app.get(1002)
+        collection = next(column for column in shelf["shelf"] if column["columnType"] == 1)["bookList"]
+        self.assertEqual([books[0]["bookId"] for books in (shelf["lastThreeBooks"], collection)], [BOOK, BOOK])
+        await app.get(1045, bookId=BOOK, commentId=comment, attitude=1)
+        self.assertTrue((await host.get(1109))["interactStatus"])
+        await app.control("clock 25")
+        self.assertEqual((await app.get(1031))["activityAdvList"][0]["viewTimes"], 3)
+        self.assertEqual(app.take_pushes()["1009"]["freeTicket"], 3)
+        self.assertEqual(len((await new.get(1058))["dayTicketBooks"]), 1)
+
     async def test_balances_that_the_app_has_missed(self):
         app = await self.app().login("phone")
         await app.control("bank freeTicket 0\nclock 2.1")
