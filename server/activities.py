@@ -132,9 +132,8 @@ def _done(reader, task, account):
     """How far an invited account is with one of its tasks."""
     if task["taskType"] == LOGIN_DAYS:
         return _days(reader, account)
-    if task["taskType"] == CHAPTERS:
-        return reader.store.value("SELECT COUNT(*) FROM done WHERE account = ? AND what = 'finished' "
-                                  "AND key LIKE '%/%'", account)
+    if task["taskType"] == CHAPTERS:  # also those with which a book has ended
+        return reader.store.value("SELECT COUNT(*) FROM done WHERE account = ? AND what = 'finished'", account)
     return 1
 
 

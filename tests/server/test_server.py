@@ -901,6 +901,10 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await guest.get(1117, taskId=11)
         self.assertNotEqual((await guest.ask(1117, taskId=11))["code"], 0)
         self.assertNotEqual((await guest.ask(1117, taskId=13))["code"], 0)
+        for book in "saffron-at-six", "rooftop-season":  # each has one chapter, which ends it
+            await guest.get(1006, bookId=book)
+            await guest.get(1110, bookId=book)
+        await guest.get(1117, taskId=13)
         self.assertEqual((await host.get(1116))["invitedNumber"], 1)
         await host.get(1119, taskId=31)
         for hours in 24, 48:
