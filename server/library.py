@@ -57,7 +57,7 @@ def shelf(reader):
         "shelf": columns,
         "lastThreeBooks": [book_row(reader, row["book"], row) for row in recent[:3]],
         "carouselBook": book_rows(reader, SHELVES["carousel"]),
-        "today": SHELVES["characters"]}
+        "today": [each for each in SHELVES["characters"] if each["bookId"] in BOOKS]}
 
 
 @message(1021)
@@ -65,16 +65,21 @@ def first_recommendations(reader):
     return {"firstRecommend": book_rows(reader, SHELVES["firstRecommend"])}
 
 
+def _packages():
+    """An article tells of all its books."""
+    return [each for each in SHELVES["packages"] if all(bookId in BOOKS for bookId in each["books"])]
+
+
 @message(1092)
 def today(reader):
     hidden = {"books", "content", "image"}
     return {"todaySpecList": [{name: value for name, value in package.items() if name not in hidden}
-                              for package in SHELVES["packages"]]}
+                              for package in _packages()]}
 
 
 @message(1093)
 def package_content(reader, specId: int):
-    for package in SHELVES["packages"]:
+    for package in _packages():
         if package["id"] == specId:
             return {"todaySpecContent": {
                 "id": specId, "bookList": [{"bookId": bookId} for bookId in package["books"]],
@@ -88,14 +93,14 @@ def search_page(reader):
     by_readers = sorted(BOOKS.values(), key=lambda book: -book["readers"])[:10]
     categories = [{"keyword": row["catName"], "weight": 0, "books": _of_category(row["catName"])}  # not suggested in the box
                   for row in SHELVES["categories"]]
-    keywords = SHELVES["keywords"] + categories
+    keywords = [(row, book_rows(reader, dict.fromkeys(row["books"] + _called(row["keyword"]))))
+                for row in SHELVES["keywords"] + categories]
     return {
         "allBookHeat": [{"bookId": book["bookId"], "bookName": book["bookName"], "minHeat": book["readers"],
                          "maxHeat": book["readers"] + 100, "heatStatus": place % 3, "new": book["updateStatus"] == 0,
                          "hot": place < 3} for place, book in enumerate(by_readers)],
-        "allSearchKeywordBook": [{"keyword": row["keyword"], "weight": row["weight"],
-                                  "bookList": book_rows(reader, dict.fromkeys(row["books"] + _called(row["keyword"])))}
-                                 for row in keywords]}
+        "allSearchKeywordBook": [{"keyword": row["keyword"], "weight": row["weight"], "bookList": books}
+                                 for row, books in keywords if books]}
 
 
 def _called(words):
@@ -110,7 +115,8 @@ def searched(reader, searchContent: str):
 
 @message(1090)
 def categories(reader):
-    return {"categoryList": [{**row, "catId": seq, "catSeq": seq} for seq, row in enumerate(SHELVES["categories"], 1)]}
+    return {"categoryList": [{**row, "catId": seq, "catSeq": seq} for seq, row in enumerate(SHELVES["categories"], 1)
+                             if _of_category(row["catName"])]}
 
 
 def _of_category(name):

@@ -16,10 +16,10 @@ import unittest
 import aiohttp
 from yarl import URL
 
-from client import App, Server
+from client import ROOT, App, Server
 from contract import BANK, CONTRACT, UNANSWERED, faults
 
-BUILD = pathlib.Path(__file__).resolve().parents[2] / "build" / os.environ.get("PRESET", "release")
+BUILD = ROOT / "build" / os.environ.get("PRESET", "release")
 PACK, LIBRARY = BUILD / "pack", BUILD / "library/content"
 BOOK = "lantern-quarter"
 RELEASED = pathlib.Path(__file__).parent / "released"
@@ -577,6 +577,18 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual([name for name, books in found.items() if "b" in books],
                          ["Lanterns", "By the sea", "School", "Gothic", "Sea"])
         self.assertEqual(found["School"], ["second-row-third-desk", "b"])
+
+    async def test_nothing_names_a_book_that_is_not_there(self):
+        self.server.stop()
+        self.publish({}, book="saffron-at-six", categorys="Comedy")
+        self.server = Server("--content", self.folder / "content")
+        self.addCleanup(self.server.stop)
+        app = await self.app().login("phone")
+        self.assertEqual([(await app.get(1002))["today"], (await app.get(1092))["todaySpecList"]], [[], []])
+        self.assertEqual([row["keyword"] for row in (await app.get(1080))["allSearchKeywordBook"]],
+                         ["Under ten minutes", "Enemies who cook", "Comedy"])
+        self.assertEqual([row["catName"] for row in (await app.get(1090))["categoryList"]], ["Comedy"])
+        self.assertEqual((await app.ask(1093, specId=1))["code"], 404)
 
     async def test_whoever_reads_a_chapter_that_is_taken_out_is_told_so(self):
         self.publish({"chapterId": 1}, {"chapterId": 2})
