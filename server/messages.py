@@ -7,6 +7,7 @@ and then everything stays as it was.
 import inspect
 import json
 import pathlib
+import sys
 
 BAD_REQUEST = 400
 NOT_FOUND = 404
@@ -59,7 +60,11 @@ def message(*ids, needs_login=True, answered=True):
 
 def read_data(name):
     """The texts and prices in data/NAME.json."""
-    return json.loads((pathlib.Path(__file__).parent / f"data/{name}.json").read_text(encoding="utf-8"))
+    path = pathlib.Path(__file__).parent / f"data/{name}.json"
+    try:
+        return json.loads(path.read_text(encoding="utf-8"))
+    except ValueError as error:
+        sys.exit(f"{path} cannot be read: {error}")
 
 
 def as_text(value):

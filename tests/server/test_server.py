@@ -590,6 +590,13 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual([row["catName"] for row in (await app.get(1090))["categoryList"]], ["Comedy"])
         self.assertEqual((await app.ask(1093, specId=1))["code"], 404)
 
+    def test_a_slip_in_the_servers_texts_is_told_with_its_place(self):
+        shutil.copytree(ROOT / "server", self.folder / "server")
+        file = self.folder / "server/data/gifts.json"
+        file.write_text(file.read_text().replace(",", "", 1))
+        started = subprocess.run(["/usr/bin/python3", self.folder / "server"], capture_output=True, text=True)
+        self.assertRegex(started.stderr, rf"^{file} cannot be read: .* line \d+ column \d+ .*\n$")
+
     async def test_whoever_reads_a_chapter_that_is_taken_out_is_told_so(self):
         self.publish({"chapterId": 1}, {"chapterId": 2})
         app = await self.app().login("phone")
