@@ -96,16 +96,17 @@ void AddOnce(std::vector<TimerRef>& list, const TimerRef& timer) {
 void TimerManager::AddTimer(const TimerRef& timer) {
     if (timer) AddOnce(instance->m_AddTimers, timer);
 }
-void TimerManager::DelTimer(const TimerRef& timer) { AddOnce(instance->m_DelTimers, timer); }
+void TimerManager::DelTimer(const TimerRef& timer) {
+    std::erase(instance->m_AddTimers, timer);
+    AddOnce(instance->m_DelTimers, timer);
+}
 
 void TimerManager::OnUpdate() {
     const engine::Time& time = engine::Engine::Get().time;
     gameTime = time.app;
     realTime = time.real;
     for (const TimerRef& timer : m_DelTimers) std::erase(m_Timers, timer);
-    // One that was shut down before it ever ran would stay for good.
-    for (const TimerRef& timer : m_AddTimers)
-        if (!timer->IsOver()) AddOnce(m_Timers, timer);
+    for (const TimerRef& timer : m_AddTimers) AddOnce(m_Timers, timer);
     m_DelTimers.clear();
     m_AddTimers.clear();
     // A script's callback may tick the manager itself.
