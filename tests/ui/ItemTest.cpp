@@ -30,7 +30,8 @@ TEST_F(ItemTest, NumbersBeyondTheColoursAndMasksChangeLittle) {
         EXPECT_EQ(rank.text->GetColor(), rank.colors[colour]) << number;
     }
     auto& picture = Make<ItemMask>("", "<Image name='image'/>");
-    picture.textures = {"mask-round", "mask-wide"};
+    for (const char* const name : {"mask-round", "mask-wide"})
+        picture.textures.push_back(engine::Assets::Get().GetSprite(name));
     picture.SwitchMask(1);
     picture.SwitchMask(2);
     EXPECT_EQ(picture.image->GetMaterial()->Picture("_MaskTex")->name, "mask-wide");

@@ -1,12 +1,10 @@
 #include "ui/items/ItemMask.h"
 
-#include "engine/io/Assets.h"
 #include "engine/ui/Material.h"
 #include "hotfix/ForScripts.h"
 
 void ItemMask::SwitchMask(int index) {
-    if (index < 0 || static_cast<std::size_t>(index) >= textures.size()) return;
-    SwitchMask(engine::Assets::Get().GetSprite(textures[static_cast<std::size_t>(index)]));
+    if (index >= 0 && index < std::ssize(textures)) SwitchMask(textures[static_cast<std::size_t>(index)]);
 }
 
 void ItemMask::SwitchMask(const engine::SpriteRef& mask) {

@@ -9,7 +9,7 @@ class ItemMask : public engine::Component {
     CLASS_FIELDS((engine::Ref<engine::Image>, image))
 
 public:
-    std::vector<std::string> textures;           // names of masks
+    std::vector<engine::SpriteRef> textures;
     std::shared_ptr<engine::Material> material;  // the image's own copy
     void SwitchMask(int index);
     void SwitchMask(const engine::SpriteRef& mask);

@@ -5,7 +5,6 @@
 #include "app/ConfigLogic.h"
 #include "app/helpers/Extensions.h"
 #include "core/Utf.h"
-#include "engine/io/Assets.h"
 #include "screens/library/discover/UIBookMore.h"
 #include "screens/library/home/CarouselItems.h"
 #include "ui/UIManager.h"
@@ -79,8 +78,7 @@ void ItemBookGroupHorizontalAD::Prepare(ItemBook& item, bool) {
     auto* const mask = item.Get<ItemMask>();
     if (!mask) return;
     const int place = static_cast<int>(bookcase->style) - static_cast<int>(BookcaseStyle::HorizontalA);
-    const std::string name = Extensions::GetValueByIndex(textures, place);
-    mask->SwitchMask(name.empty() ? engine::SpriteRef() : engine::Assets::Get().GetSprite(name));
+    mask->SwitchMask(Extensions::GetValueByIndex(textures, place));
 }
 
 void ItemBookGroupHorizontalE::Fill() {

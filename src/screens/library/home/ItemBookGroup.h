@@ -95,7 +95,7 @@ class ItemBookGroupHorizontalAD : public ItemBookGroupDefault {
     CLASS_TYPE(ItemBookGroupHorizontalAD)
 
 public:
-    std::vector<std::string> textures;  // names of the masks for HorizontalA to HorizontalD
+    std::vector<engine::SpriteRef> textures;  // the masks for HorizontalA to HorizontalD
 
 protected:
     void Prepare(ItemBook& item, bool made) override;

@@ -305,5 +305,5 @@ CLASS_MEMBERS(
     OVERLOAD(ShowPunchCard, void(const std::string&, Callback)), OVERLOAD(ShowLetter, void(ZelCommand&, Callback)),
     OVERLOAD(ShowLetter, void(const Texts&, float, Callback)), ShowPhoneNews, ShowPhoneEmail, ShowPhoneDynamic, ShowBox,
     ShowInputRoleName, ShowInputVar, ShowUIMaze, CloseUIMaze, UploadMazeToServer, ShowUIEliminate,
-    UploadEliminateToServer, PROPERTY(m_data), UploadToServer, UpdateJsonToServer, currentColor, currentUIFrameData,
-    uiframeDataDict, UpdateStageUI, uiABDict, stageDict)
+    UploadEliminateToServer, PROPERTY(m_data), m_CtrlClick, UploadToServer, UpdateJsonToServer, currentColor,
+    currentUIFrameData, uiframeDataDict, UpdateStageUI, uiABDict, stageDict)
