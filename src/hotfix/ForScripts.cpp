@@ -21,6 +21,15 @@ void* HeldBy(const Quelba::ScriptValue& value, const core::Type& type) {
     throw Quelba::HostException("A " + value.ValueTypeName() + " is no " + Quelba::TypeManager::NameOf(type));
 }
 
+std::vector<core::Any> ItemsOf(core::Any list) {
+    const core::Type* const type = list.GetType();
+    if (!type || !type->ops.at) throw std::invalid_argument("a list of the app is needed");
+    std::vector<core::Any> items;
+    for (std::size_t i = 0; i < type->Count(list.Data()); ++i)
+        items.push_back(core::Any::Copy(*type->element, type->At(list.Data(), i)));
+    return items;
+}
+
 core::Json RecordOf(const std::map<std::string, core::Any>& values) {
     const Quelba::Conversion& toJson = Quelba::TypeManager::ConversionOf(core::TypeOf<core::Json>());
     core::Json record = core::Json::Object();

@@ -11,7 +11,7 @@
 //     RETYPED(Read, Bytes(const std::string&))   a static method whose types convert by themselves
 //     READ_ONLY(table)                       a field that the app relies on: scripts get a copy
 //
-// Default values do not hold for these.
+// Default values hold for RETYPED alone.
 
 #include <functional>
 #include <map>
@@ -43,6 +43,9 @@ T& HeldBy(const Quelba::ScriptValue& value) {
 // A map of the app as a JSON record.
 core::Json RecordOf(const std::map<std::string, core::Any>& values);
 
+// Of any list of the app, as copies. Throws when it is none.
+std::vector<core::Any> ItemsOf(core::Any list);
+
 // What a script gives for a parameter of type A, and how it becomes one.
 template <class A>
 struct Given {
@@ -58,6 +61,15 @@ template <>
 struct Given<std::span<const core::Any>> {
     using Type = const std::vector<core::Any>&;
     static std::span<const core::Any> Take(Type list) { return list; }
+};
+// The records of a list: one by one, or any list of the app.
+template <>
+struct Given<std::vector<core::Any>> {
+    using Type = const std::vector<core::Any>&;
+    static std::vector<core::Any> Take(Type given) {
+        const core::Type* const only = given.size() == 1 ? given[0].GetType() : nullptr;
+        return only && only->kind == core::Kind::Array ? ItemsOf(given[0]) : given;
+    }
 };
 template <class T>
 struct Given<std::optional<T>> {
@@ -134,6 +146,6 @@ constexpr core::Member ReadOnly(core::Member field) {
 #define STATIC_PROPERTY(name, getter) (::core::detail::DescribeAccessor<Self, getter>(#name))
 #define NAMED_ADAPTED(name, function) (::HotFix::detail::Adapted<Self, function>::Make(#name))
 #define RETYPED(name, ...)                                                                                          \
-    (::core::detail::Describe<void, &::HotFix::detail::Retyped<Self, decltype(CORE_CALL(name)), __VA_ARGS__>::Run>( \
-        #name))
+    (::core::detail::Describe<Self, &::HotFix::detail::Retyped<Self, decltype(CORE_CALL(name)), __VA_ARGS__>::Run>( \
+        #name, CORE_CALL(name)))
 #define READ_ONLY(name) (::HotFix::detail::ReadOnly(::core::detail::Describe<Self, &Self::name>(#name)))

@@ -13,6 +13,7 @@
 #include "app/texts/LanguageLogic.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
+#include "hotfix/ForScripts.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/account/LoginLogic.h"
@@ -313,12 +314,6 @@ void NetProtocolManager::RetCommonError(NetProtocol& protocol) {
 }
 
 namespace {
-// Scripts name a message by its value of ENetProtocolId or by its number.
-void SendNamed(ENetProtocolId mid, const core::Json& body, bool isForceNet) {
-    NetProtocolManager::Send(mid, body, isForceNet);
-}
-void SendNumber(int mid, const core::Json& body, bool isForceNet) { NetProtocolManager::Send(mid, body, isForceNet); }
-
 // A reply ends with its handler. A script may keep it for later, so it gets one of its own.
 using ScriptHandler = core::Delegate<void(const std::shared_ptr<NetProtocol>& reply)>;
 void AddKey(const std::string& key, const ScriptHandler& handler) {
@@ -340,6 +335,8 @@ void AddNumber(int mid, const ScriptHandler& handler) { AddKey(std::to_string(mi
 
 CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, data, GetString, GetBool, IsValue, GetInt,
               GetLong, GetFloat, GetJson, Parse)
-CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Init, NAMED(Send, &SendNamed),
-              NAMED(Send, &SendNumber), NAMED(Add, &AddNamed), NAMED(Add, &AddNumber), NAMED(Add, &AddKey), Remove,
-              AddMessage, Breathe)
+// Scripts name a message by its value of ENetProtocolId or by its number.
+CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Init,
+              RETYPED(Send, void(ENetProtocolId, const core::Json&, bool)),
+              RETYPED(Send, void(int, const core::Json&, bool)), NAMED(Add, &AddNamed), NAMED(Add, &AddNumber),
+              NAMED(Add, &AddKey), Remove, AddMessage, Breathe)

@@ -23,7 +23,7 @@ public:
     static bool IsFocus() { return focus; }
     static void OnFocusChange(bool value);
 
-    // --- The server's clock, in milliseconds
+    // --- The server's clock, in milliseconds since the year 1
     static inline std::int64_t timeOffset = 0, netDelay = 0;
     static inline int timeZoneOffset = 0;  // seconds
     static std::int64_t ClientTime2ServerTimeMs(std::int64_t time);

@@ -107,15 +107,12 @@ core::Time CommonFunc::GetDateTime(std::int64_t) { return std::chrono::sys_days(
 // A script's comparison may do anything, also to the list, so the items are sorted apart from it.
 static void SortHostList(const Quelba::ScriptValue& list, const Quelba::ScriptValue& comparison) {
     const core::Any before = Quelba::ToAny(list);
+    std::vector<core::Any> items = HotFix::ItemsOf(before);
     const core::Type* const type = before.GetType();
-    if (!type || !type->ops.at) throw std::invalid_argument("only a list of the app can be sorted");
-    std::vector<core::Any> items;
-    for (std::size_t i = 0; i < type->Count(before.Data()); ++i) {
-        items.push_back(core::Any::Copy(*type->element, type->At(const_cast<void*>(before.Data()), i)));
+    for (std::size_t i = 0; i < items.size(); ++i)
         for (std::size_t at = i; at > 0 && comparison.call({}, std::span(items).subspan(at - 1, 2)).ToDouble() > 0;
              --at)
             std::swap(items[at - 1], items[at]);
-    }
     void* const target = HotFix::HeldBy(list, *type);
     type->Resize(target, items.size());
     for (std::size_t i = 0; i < items.size(); ++i) type->element->Assign(type->At(target, i), items[i].Data());

@@ -43,13 +43,11 @@ std::vector<Any> ValuesOf(Any items) {
     if (!items) return {Any()};
     const core::Type& type = *items.GetType();
     std::vector<Any> values;
-    const auto add = [&](const void*, void* value) { values.push_back(Any::Copy(*type.element, value)); };
     if (type.kind == core::Kind::Map) {
-        type.ForEach(items.Data(), add);
-    } else if (type.ops.at) {
-        for (std::size_t i = 0; i < type.Count(items.Data()); ++i) add(nullptr, type.At(items.Data(), i));
+        type.ForEach(items.Data(),
+                     [&](const void*, void* value) { values.push_back(Any::Copy(*type.element, value)); });
     } else {
-        throw std::invalid_argument("a list or a map of the app is needed");
+        values = HotFix::ItemsOf(items);
     }
     values.push_back(Any::Make(*type.element));
     return values;

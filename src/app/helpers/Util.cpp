@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Digest.h"
+#include "engine/layout/Layout.h"
 #include "engine/ui/Canvas.h"
 #include "hotfix/ForScripts.h"
 #include "hotfix/ScriptLookup.h"
@@ -120,6 +121,10 @@ SceneObject* CopyUnder(SceneObject* original, SceneObject* parent) { return Util
 SceneObject* CopyAt(SceneObject* original, SceneObject* parent, Vec3 position, Vec3 rotation) {
     return Util::Instantiate(original, parent, position, rotation);
 }
+// Of a template that ResourceManager::LoadPrefabRes brought.
+SceneObject* MakeUnder(const std::shared_ptr<const engine::LayoutFile>& original, SceneObject* parent) {
+    return original ? &original->Make(parent) : nullptr;
+}
 engine::Component* CopyComponent(engine::Component* original) {
     return original ? Util::Instantiate(&original->Owner())->Get(original->GetType()) : nullptr;
 }
@@ -136,9 +141,9 @@ Quelba::ScriptValue FindByPath(Quelba::Script& script, const Quelba::ScriptValue
 CLASS_MEMBERS(Tag, engine::Component, tag)
 CLASS_MEMBERS(Util, core::Object, NAMED(FindDeepChild, &FindDeepObject), NAMED(FindDeepChild, &FindDeepComponent),
               NAMED(Instantiate, &CopyBeside), NAMED(Instantiate, &CopyUnder), NAMED(Instantiate, &CopyAt),
-              NAMED(Instantiate, &CopyComponent), AddChildToTarget, SetTag, SetTargetMinPanel, GetMaxTargetDepth,
-              GetPanelDepthMaxMin, SetAnimationEvent, SetAnimationEventTimeProc, NAMED(GetSpriteByTS, &SpriteOf),
-              CompressTexture2D, ClampAngle, GetMD5WithString, NAMED_ADAPTED(FindDeepScriptValue, &FindByPath),
-              NAMED_ADAPTED(FindDeepScriptValueByArr, &FindForScripts))
+              NAMED(Instantiate, &CopyComponent), NAMED(Instantiate, &MakeUnder), AddChildToTarget, SetTag,
+              SetTargetMinPanel, GetMaxTargetDepth, GetPanelDepthMaxMin, SetAnimationEvent, SetAnimationEventTimeProc,
+              NAMED(GetSpriteByTS, &SpriteOf), CompressTexture2D, ClampAngle, GetMD5WithString,
+              NAMED_ADAPTED(FindDeepScriptValue, &FindByPath), NAMED_ADAPTED(FindDeepScriptValueByArr, &FindForScripts))
 
 }  // namespace Common

@@ -98,6 +98,11 @@ constexpr Member vectorMembers[] = {
 Color Mix(const Color& a, const Color& b) { return a * b; }
 constexpr Member colorMembers[] = {Static<&Mix>("op_Multiply"), Static<&Equal<Color>>("op_Equality")};
 
+// --- Dates: what lies between two of them, in seconds
+
+double Seconds(const core::Time& a, const core::Time& b) { return std::chrono::duration<double>(a - b).count(); }
+constexpr Member timeMembers[] = {Static<&Seconds>("op_Subtraction")};
+
 // --- Records of the server, whose items HostCollection.cpp gives and takes
 
 int CountOf(Json& json) { return static_cast<int>(json.Count()); }
@@ -171,7 +176,7 @@ const TypeName names[] = {
     {"string", Of<std::string>},
     {"object", Of<core::Any>},
     {"Type", Of<const core::Type*>},
-    {"DateTime", Of<core::Time>},
+    {"DateTime", Of<core::Time>, timeMembers},
 
     {"List", &HostCollection::List},
     {"Dictionary", &HostCollection::Dictionary},

@@ -6,6 +6,7 @@
 
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "hotfix/ForScripts.h"
 
 std::string DynamicRect::ToString() const {
     return fmt::format("index:{},x:{},y:{},w:{},h:{}", Index, mRect.x, mRect.y, mRect.width, mRect.height);
@@ -159,6 +160,6 @@ CLASS_MEMBERS(DynamicRect, void, mRect, Index, OVERLOAD(Overlaps, bool(const Dyn
 CLASS_MEMBERS(DynamicInfinityItem, engine::Component, OnSelectHandler, OnUpdateDataHandler, source, index,
               ACCESSOR(Rect, Rect, SetRect), SetData, GetData, OnRenderer)
 CLASS_MEMBERS(DynamicInfinityListRenderer, engine::Component, CellSize, SpacingSize, ColumnCount, margin,
-              mRendererCount, mList_items, mDataProviders, mHasInited, InitRendererList, SetDataProvider,
+              mRendererCount, mList_items, mDataProviders, mHasInited, InitRendererList, ADAPTED(SetDataProvider),
               RefreshDataProvider, GetDataProvider, ClearAllListRenderDr, UpdateRender, LocateRenderItemAtTarget,
               LocateRenderItemAtIndex, GetBlockSizeX, GetBlockSizeY)

@@ -4,6 +4,7 @@
 
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "hotfix/ForScripts.h"
 
 void InfiniteLoopItem::Refresh(int index, const core::Any& record) {
     Index = index;
@@ -173,6 +174,6 @@ CLASS_MEMBERS(InfiniteLoopItem, engine::Component, Index, Source, ACCESSOR(Posit
 CLASS_MEMBERS(InfiniteLoopContent, engine::Component, half, axis, size, spacing, childs, PROPERTY(Cell), Format, Clear,
               AdaptRectTransform)
 CLASS_MEMBERS(InfiniteLoopScroll, Carousel, NAMED(template, &InfiniteLoopScroll::prefab), count, reserve, ratio,
-              alignRatio, scroll, onValueChanged, source, items, current, action, status, Refresh, Initialize, Front,
-              Back, Shift, Round, Between, OVERLOAD(Finish, void()), OVERLOAD(Finish, void(engine::Vec2)))
+              alignRatio, scroll, onValueChanged, source, items, current, action, status, ADAPTED(Refresh), Initialize,
+              Front, Back, Shift, Round, Between, OVERLOAD(Finish, void()), OVERLOAD(Finish, void(engine::Vec2)))
 CLASS_MEMBERS(InfiniteLoopScrollUtils, engine::Component, scroll, interval, timer, play, status, Next)
