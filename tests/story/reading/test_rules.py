@@ -277,6 +277,14 @@ class Trouble(SmallBooks):
                           f"{NEXT_CHAPTER}read\n{NEXT_CHAPTER}read\n")
         self.assertEqual(world.texts(), ["One", "Three", "Four"])
 
+    def test_a_lost_end_of_a_book_brings_its_last_page_or_what_follows_by_now(self):
+        self.write("tale", chapter(line("One"), command("game.bookReadEnd")), chapter(line("Two")))
+        follows = 'server answer 1006 {"chapterId":2,"mainChptNo":2,"rowNo":"0"}\n'
+        for page, between, told in ("UIBookCompleted", "", 2), ("UIChapterCompleted", follows, 1):
+            with self.subTest(page):
+                world = self.world(page, self.folder / "books").run(f"{enter('tale')}read until 1\n{between}server break 1110\nread\n{CLAIM}wait {page}\n")
+                self.assertEqual(len(world.received(1110)), told)  # once more, it would end the next chapter
+
     def test_a_reader_who_leaves_without_a_connection_returns_to_their_line(self):
         self.write("tale", chapter(line("One"), line("Two", add("coins")), line("{0}", value("coins"))))
         world = self.read(f"{enter('tale')}read until 1\nserver stop\nread until 2\n{LEAVE}server start\nconnected\n"

@@ -297,15 +297,18 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
         return !isRewritten && mayBe(each) && each.IsAt(row) && !(mayBeAnew && row == GameLogic::startKey) &&
                each.body.GetText("chapterId") == gameInfo.GetText("chapterId");
     };
-    // The answer to the end of a chapter was lost, and the next one waits.
+    // The answer to an end was lost. That of a chapter has a place of its own, and a book's follows its last line.
+    const auto isEnd = [&](const Entry& each) {
+        return each.IsAt(GameLogic::endKey) || (AwaitsEnd() && &each == Place());
+    };
     const auto isOver = [&](const Entry& each) {
-        return mayBe(each) && each.IsAt(GameLogic::endKey) && row == GameLogic::startKey && IsFollowing(gameInfo);
+        return mayBe(each) && isEnd(each) &&
+               (row == GameLogic::endKey || (row == GameLogic::startKey && IsFollowing(gameInfo)));
     };
     auto place = std::find_if(entries.rbegin(), entries.rend(), isIt);
     // Who comes back to the end may be about to tell it once more, and that is over, too.
     if (place == entries.rend() && std::ranges::any_of(entries, isOver))
-        place = std::ranges::find_if(entries.rbegin(), entries.rend(),
-                                     [](const Entry& each) { return each.IsAt(GameLogic::endKey); });
+        place = std::find_if(entries.rbegin(), entries.rend(), isEnd);
     return place == entries.rend() ? nullptr : &*place;
 }
 

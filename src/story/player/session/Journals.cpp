@@ -95,19 +95,21 @@ void FollowReader() {
 // --- What the server says
 
 void ReadOn(Journal& journal, const core::Json& gameInfo) {
-    const Entry* const place = journal.PlaceOf(gameInfo);
-    const bool isOver = place && !place->IsAt(gameInfo.GetText("rowNo"));
-    const bool leadsToItself = isOver && place->body.GetText("chapterId") == gameInfo.GetText("chapterId");
     journal.ReadOn(gameInfo);
     Keep();  // what is told again from here on, the server has anew, and the app may end before it hears so
     if (!journal.isOpen) return;
     GameLogic::optionSending = journal.AwaitsChoice();
     GameLogic::sendTimer = 0;
-    if (!leadsToItself || !journal.AwaitsEnd()) return;
-    // Asked again, the server would end it a second time. The reader has this chapter.
-    NetProtocol end;
-    end.data = core::Json::Object({{"nextChapter", true}, {"purchased", true}, {"chapterId", gameInfo["chapterId"]}});
-    GameLogic::ReceiveChapterCompeted(end);
+}
+
+// An end whose answer was lost has led to this chapter, and told again it would end that one, too: a book's end names
+// no chapter, and a chapter may lead to itself.
+bool EndsTwice(const Journal& journal, const core::Json& opened) {
+    const auto end = std::ranges::find_if(journal.entries, &Entry::IsEnd);
+    if (end == journal.entries.end() || opened.GetText("rowNo") != GameLogic::startKey) return false;
+    const std::string ended = end->body.GetText("chapterId");
+    return !journal.PlaceOf(opened)->IsAt(GameLogic::startKey) &&
+           (ended.empty() || ended == opened.GetText("chapterId"));
 }
 
 void EndElsewhere(const JournalRef& journal, void (*leave)(const core::Json& place)) {
@@ -125,7 +127,14 @@ void HearWhereItStands(NetProtocol& gameInfo) {
     // What was read of it stays here, for the day on which the book is back.
     if (gameInfo.code == NetProtocol::kTakenOut && journal->isOpen) return LeaveTakenOut(gameInfo);
     if (gameInfo.code != 0) return journal->AskWhichChapter();
-    journal->PlaceOf(gameInfo.data) ? ReadOn(*journal, gameInfo.data) : EndElsewhere(journal, &OpenWhereItStands);
+    if (!journal->PlaceOf(gameInfo.data)) return EndElsewhere(journal, &OpenWhereItStands);
+    const bool endsTwice = EndsTwice(*journal, gameInfo.data);
+    ReadOn(*journal, gameInfo.data);
+    if (!endsTwice) return;
+    NetProtocol end;  // the reader has what follows
+    end.data =
+        core::Json::Object({{"nextChapter", true}, {"purchased", true}, {"chapterId", gameInfo.data["chapterId"]}});
+    GameLogic::ReceiveChapterCompeted(end);
 }
 
 // The server does not open the chapter at which it has the reader: that may be the next one, which is not bought yet.
