@@ -167,17 +167,6 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             self.assertEqual(app.take_pushes().get("1009", {}).get("freeTicket"), free_tickets)
         self.assertEqual((await app.get(1006, bookId=BOOK))["mainChptNo"], 2)
 
-    async def test_a_place_whose_record_has_only_the_text_outlives_the_next_one(self):
-        """Which the first servers have kept so."""
-        self.publish({})
-        app = await self.app().login("phone")
-        chapter = (await app.get(1006, bookId="b"))["chapterId"]
-        await app.get(1005, bookId="b", chapterId=chapter, rowNo="5")
-        with contextlib.closing(sqlite3.connect(next((self.folder / "data").glob("server.*.sqlite")))) as records, records:
-            records.execute("UPDATE reading SET terms = json_remove(terms, '$.prices')")
-        self.publish({"text": "New"})
-        self.assertEqual((await app.get(1006, bookId="b"))["rowNo"], "5")
-
     async def test_what_a_book_keeps_may_fill_a_message(self):
         app = await self.app().login("phone")
         await app.get(1006, bookId=BOOK)
@@ -624,9 +613,11 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                                    "pragma_table_info(master.name) AS column ORDER BY master.name, cid").fetchall()
 
     async def test_records_of_earlier_servers(self):
-        """A reader has gone from the first chapter of one book to its third, and stands in the second one of the other."""
+        """A reader has gone from the first chapter of one book to its third, and stands in the second one of the other, which is
+        rewritten since. They stay with the old text, but for version 6, which had other marks for texts."""
         tables = self.tables()
-        for version, change, rest in (6, "", [13]), (7, "", [13]), (7, "DELETE FROM finished WHERE chapter = 12", [13, 12]):
+        only_text = "UPDATE reading SET version = json_array(version ->> 0) WHERE version != ''"  # as the first servers have kept it
+        for version, change, rest in (6, "", [13]), (7, only_text, [13]), (7, "DELETE FROM finished WHERE chapter = 12", [13, 12]):
             with self.subTest(f"{version} {change}"):
                 self.server.stop()
                 for each in "data", "content":
@@ -638,12 +629,17 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 before = file.read_bytes()
                 self.begin()  # without the reader's books, which come later
                 self.assertEqual(self.tables(), tables)
-                self.pack(RELEASED / "books")
+                shelf = shutil.copytree(RELEASED / "books", self.folder / "shelf", dirs_exist_ok=True)
+                self.pack(shelf)
+                rewritten = shelf / "plain/chapters/2.json"
+                rewritten.write_text(rewritten.read_text().replace("Two", "New"))
+                self.pack(shelf)
                 app = await self.app().login("phone")
                 bank = {name: app.account["data"][name] for name in ("isFirst", "freeDiamond", "freeTicket")}
                 self.assertEqual(bank, {"isFirst": False, "freeDiamond": 36, "freeTicket": 4})
                 self.assertEqual([item["propId"] for item in (await app.get(1086))["bagPropList"]], [3])
                 self.assertEqual([bool(mail["propsToList"]) for mail in (await app.get(1114, all=True))["mailList"]], [False, True])
+                self.assertEqual((await app.get(1003, bookId="plain"))["verChanged"], version > 6)
                 game = await app.get(1006, bookId="plain")
                 self.assertEqual([game["chapterId"], game["rowNo"], game["varList"]],
                                  [22, "20", [{"varType": 0, "varName": "trust", "varValue": "2"}]])
