@@ -204,7 +204,7 @@ void ListMaze(const fs::path& base, const fs::path& content, const std::string& 
     if (maze && text && list.ReadByText(*text) && std::exchange(list.giver, Giver::Nobody) == Giver::Publisher) {
         const std::string before = list.ToText();
         list.AddAssetData(EntryOf(kMazeBundle, *maze));
-        // Devices go back from a shelf that was added for a run.
+        // With added books it keeps the version, or a device would not go back to the list without them.
         if (base == content && list.ToText() != before) list.AddVersion();
         WriteIfChanged(content / kList, list.ToSignedText(key));
     } else if (base != content) {
