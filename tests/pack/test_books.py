@@ -1060,7 +1060,7 @@ class Packing(unittest.TestCase):
                  "scripts/other.txt": "tab.far = 1\nfunction elsewhere() { return true }\n" + STOCK,
                  "characters/Ann/art.json": json.dumps({
                      "bodies": [{"body": {"name": "base", "part": "Body"}, "faces": [{"name": "glad", "part": "Face", "body": "base"}]}],
-                     "partCollections": [{"name": "Clothes", "parts": [{"name": "coat", "part": "Clothes"}]}]}),
+                     "partCollections": [{"name": "Clothes", "parts": [{"name": each, "part": "Clothes"} for each in ("coat", "dress_red")]}]}),
                  "book.json": '{"achievements": [{"achieveId": 1}]}', "chapters/1.json": CHAPTER, "chapters/2.json": DRESSING}
         mistakes = {("chapters/1.json", *slip): told for slip, told in MISTAKES.items()} | MISTAKES_ELSEWHERE
         books = {f"book-{number}": slip for number, slip in enumerate([("book.json", "", ""), *mistakes])}
