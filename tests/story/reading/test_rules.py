@@ -319,7 +319,8 @@ class Prices(SmallBooks):
     def test_who_has_begun_a_chapter_on_a_day_ticket_may_finish_it(self):
         self.write("tale", chapter(line("One")), chapter(choice("Pay?", 2), option("Yes", price="3"), choice("Free?", 4),
                                                          option("Yes"), line("Last")), prices={"2": 3}, tickets=2)
-        for name, rest, tickets in (("stays", "read 4\n", 5), ("leaves", f"{LEAVE}{enter('tale')}read 4\n", 3),
+        for name, rest, tickets in (("stays", "read 4\n", 5), ("next day", "server clock 26\nserver break 1030\nread 4\n", 5),
+                                    ("leaves", f"{LEAVE}{enter('tale')}read 4\n", 3),
                                     ("missed the end", f'server swallow 1010\nread 4\nwait UIMessageBox 30\ntap UIMessageBox/btn_cancel[0]\n{HOME}{enter("tale")}', 5)):
             with self.subTest(name):
                 world = self.world(name, self.folder / "books").run(f"{enter('tale')}read\n{CLAIM}")
