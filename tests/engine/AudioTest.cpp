@@ -3,8 +3,10 @@
 #include <sndfile.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <numbers>
+#include <thread>
 
 #include "EngineFixture.h"
 #include "core/Files.h"
@@ -165,6 +167,18 @@ TEST_F(AudioTest, MusicThatOvershootsDoesNotCrackle) {
     const Heard heard = Listen();
     EXPECT_GT(heard.loudest, 30000);
     EXPECT_LT(heard.largestStep, 3000);
+}
+
+// A file stands for the device, and a full disk for its loss.
+TEST_F(AudioTest, SoundComesBackWithItsDevice) {
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", "/dev/full", 1);
+    AudioSystem audio(true);
+    setenv("SDL_DISKAUDIOFILE", path.c_str(), 1);
+    while (core::Files::Read(path).value_or("").empty()) {
+        audio.Advance(1);
+        std::this_thread::sleep_for(1ms);
+    }
 }
 
 TEST_F(AudioTest, BrokenSoundsAreRefusedWithAReason) {

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <mutex>
 #include <stdexcept>
+#include <utility>
 
 #include "core/Log.h"
 #include "engine/Engine.h"
@@ -82,7 +83,9 @@ struct AudioSystem::Mixer {
     std::mutex mutex;  // the device's thread mixes
     std::vector<Voice> voices;
     std::uint64_t lastId = 0;
+    bool isHeard = false;  // on a device, when there is one
     SDL_AudioDeviceID device = 0;
+    float sinceLook = 0;  // seconds since a device was looked for
     std::vector<float> sum;
     std::vector<std::int16_t> out;
     SNDFILE* recording = nullptr;
@@ -144,27 +147,41 @@ struct AudioSystem::Mixer {
             if (voice.id == id) return &voice;
         return nullptr;
     }
-};
 
-AudioSystem::AudioSystem(bool device) : mixer(std::make_unique<Mixer>()) {
-    if (!device) return;
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+    void OpenDevice() {
+        if (!SDL_WasInit(SDL_INIT_AUDIO) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
         SDL_AudioSpec wanted{};
         wanted.freq = kRate;
         wanted.format = AUDIO_S16SYS;
         wanted.channels = 2;
         wanted.samples = 512;  // 12 ms: a press is heard within a frame
-        wanted.userdata = mixer.get();
+        wanted.userdata = this;
         wanted.callback = [](void* self, Uint8* to, int bytes) {
             auto& m = *static_cast<Mixer*>(self);
             const std::lock_guard lock(m.mutex);
             std::memcpy(to, m.MixAll(bytes / 4, true).data(), static_cast<std::size_t>(bytes));
         };
-        mixer->device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+        device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+        if (device) SDL_PauseAudioDevice(device, 0);
     }
-    if (mixer->device)
-        SDL_PauseAudioDevice(mixer->device, 0);
-    else
+
+    // A device that was pulled out, or whose sound server has ended, never plays again, and nobody tells when that
+    // server is back.
+    void KeepDevice(float dt) {
+        constexpr float kEvery = 2;  // seconds
+        if (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) return;
+        if (device) SDL_CloseAudioDevice(std::exchange(device, 0));
+        if ((sinceLook += dt) < kEvery || SDL_GetNumAudioDevices(0) == 0) return;
+        sinceLook = 0;
+        OpenDevice();
+    }
+};
+
+AudioSystem::AudioSystem(bool device) : mixer(std::make_unique<Mixer>()) {
+    if (!device) return;
+    mixer->isHeard = true;
+    mixer->OpenDevice();
+    if (!mixer->device)
         core::Log::Warning("No sound: this device's audio output cannot be opened ({}).", SDL_GetError());
 }
 
@@ -174,6 +191,7 @@ AudioSystem::~AudioSystem() {
 }
 
 void AudioSystem::Advance(float dt) {
+    if (mixer->isHeard) mixer->KeepDevice(dt);
     if (mixer->device) return;
     mixer->owed += static_cast<double>(dt) * kRate;
     const int frames = static_cast<int>(mixer->owed);
