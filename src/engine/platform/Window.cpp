@@ -51,7 +51,8 @@ std::optional<int> KeyOf(const SDL_Keysym& key) {
             break;
     }
     if (!command) return {};
-    switch (key.sym) {
+    // A keyboard that writes another script has these letters by their places.
+    switch (key.sym < 128 ? key.sym : 'a' + key.scancode - SDL_SCANCODE_A) {
         case SDLK_a:
             return Keys::SelectAll;
         case SDLK_c:
@@ -192,6 +193,8 @@ void Window::State::Take(const SDL_Event& event) {
 // The phone's keyboard is there while something takes text, and leaves that field free.
 void Window::State::ShowKeyboard() {
     const Ref<Component>& selected = engine.pointers->selected;
+    // Who puts the keyboard away has ended the typing, or the next touch of the field would not bring it back.
+    if (typing && !SDL_IsTextInputActive()) engine.pointers->Select(nullptr);
     if (static_cast<bool>(selected) == typing) return;
     typing = !typing;
     if (!typing) return SDL_StopTextInput();
