@@ -111,6 +111,12 @@ TEST_F(Text, EndsWithDotsAfterItsLastLine) {
         EXPECT_EQ(layout.VisibleBytes() == c.text.size(), c.whole) << c.what;
         EXPECT_LE(layout.Size().x, 500.1f) << c.what;
     }
+    TextFormat line = Format("title");
+    line.maxLines = 1;
+    line.wrap = false;
+    for (const std::string& text :
+         {sentence, std::string("القناة تحتفظ بكل ضوء يعطى لها ولا تعيد إلا الأضواء الكاذبة")})
+        EXPECT_EQ(text[TextLayout({text, {}}, line, 500).VisibleBytes()], ' ') << text;
 }
 
 TEST_F(Text, StartsOnItsOwnSide) {
@@ -237,6 +243,10 @@ TEST_F(Text, GlyphsFollowTheirLanguageAndTags) {
     EXPECT_EQ(first("直接。直す"), first("直接"));
     EXPECT_NE(first("<i>直接</i>"), first("直接")) << "a face without italics is slanted";
     EXPECT_EQ(std::get<2>(first("<color=#FFFFFF00>🏮</color>")), 0u);
+    const auto box = first("\uE0FF");  // of a character that no face has
+    for (const char* letter : {"Ω", "Ж", "ش", "ש", "Ա", "ক", "क", "አ", "ა", "ક", "ਕ",  "ಕ",  "ក",
+                               "ກ", "ക", "က", "ଓ", "ක", "க", "క", "ހ", "ก", "ཀ", "한", "あ", "🏮"})
+        EXPECT_NE(first(letter), box) << letter;
 }
 
 TEST_F(Text, TheWidestLettersAreDrawnAtAnySize) {

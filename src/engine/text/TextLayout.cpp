@@ -95,6 +95,13 @@ void DivideEndlessWords(PangoAttrList* list, std::string_view text) {
     }
 }
 
+// Units from the left end of a line to where this byte begins.
+float PlaceOf(const PangoLayoutLine& line, std::size_t byte) {
+    int x = 0;
+    pango_layout_line_index_to_x(const_cast<PangoLayoutLine*>(&line), static_cast<int>(byte), false, &x);
+    return static_cast<float>(x) * kUnit;
+}
+
 float SizeOf(const TextSpan& span, const TextFormat& format) {
     return span.relative ? span.size * format.style.size : span.size;
 }
@@ -268,18 +275,13 @@ std::optional<std::uint32_t> TextLayout::Lines::CompanyOf(const PangoLayoutLine&
         return words.substr(0, words.find_last_not_of(' ') + 1);
     };
     if (looks[LookAt(last.start_index)].align != 1 || wordsOf(last).find(' ') != plain.npos) return {};
-    const auto reach = [](const PangoLayoutLine& line, std::size_t byte) {
-        int x = 0;
-        pango_layout_line_index_to_x(const_cast<PangoLayoutLine*>(&line), static_cast<int>(byte), false, &x);
-        return x * kUnit;
-    };
     const float least = width / 4;
-    const float length = std::abs(reach(last, last.start_index + last.length) - reach(last, last.start_index));
+    const float length = std::abs(PlaceOf(last, last.start_index + last.length) - PlaceOf(last, last.start_index));
     if (length >= least) return {};
     const std::string_view words = wordsOf(before);
-    const float end = reach(before, before.start_index + words.size());
+    const float end = PlaceOf(before, before.start_index + words.size());
     for (std::size_t space = words.rfind(' '); space != plain.npos && space > 0; space = words.rfind(' ', space - 1))
-        if (length + std::abs(end - reach(before, before.start_index + space)) >= least)
+        if (length + std::abs(end - PlaceOf(before, before.start_index + space)) >= least)
             return before.start_index + space + 1;
     return {};
 }
@@ -290,9 +292,9 @@ std::size_t TextLayout::Lines::WholeWordsOf(const Line& line) const {
     for (std::size_t space = shown.rfind(' '); space != shown.npos; space = shown.rfind(' ', space)) {
         space = shown.find_last_not_of(" .,;:", space);
         if (space == shown.npos) break;
-        int x = 0;
-        pango_layout_line_index_to_x(line.shaped, static_cast<int>(line.begin + space + 1), false, &x);
-        const float reached = static_cast<float>(x) * kUnit;
+        // Arabic and Hebrew begin at the right end.
+        const float reached =
+            std::abs(PlaceOf(*line.shaped, line.begin + space + 1) - PlaceOf(*line.shaped, line.begin));
         if (reached + format.style.size <= width) return reached * 2 >= width ? space + 1 : 0;
     }
     return 0;

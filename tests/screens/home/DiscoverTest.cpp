@@ -22,7 +22,7 @@ TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
     Reply(&BookLogic::OnReceive_Library, R"({"bookList":[{"bookId":"a","bookName":"Sea, Glass","tags":"Storms"},
         {"bookId":"b","bookName":"Overseas"},{"bookId":"c","bookName":"Bells"},
         {"bookId":"d","bookName":"Café Lumière","tags":"Été"},{"bookId":"e","bookName":"Rosa’s Day/Night"},
-        {"bookId":"f","bookName":"Đường Kızıl Øresund Łódź Straße Þórður"}]})");
+        {"bookId":"f","bookName":"Đường Kızıl Øresund Łódź Straße Þórður"},{"bookId":"g","bookName":"सात बजे की बस 7"}]})");
     UIBookAll& page = Open();
     EXPECT_TRUE(page.search->fhistory->empty->Active());
     Reply(&BookLogic::OnReceive_BookSearchRecommend,
@@ -33,7 +33,8 @@ TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
                                                    {"storm", {}},
                                                    {"sea glass ", {"a"}},
                                                    {"!", {}},
-                                                   {"be界lls", {"c"}},
+                                                   {"be🚌lls", {"c"}},
+                                                   {"बजे 🚌 की बस 7", {"g"}},
                                                    {"Café Lumière", {"d"}},
                                                    {"cafe lumiere", {"d"}},
                                                    {"rosa’s day", {"e"}},

@@ -41,7 +41,10 @@ void UISearch::SetActive(bool active) {
 
 // --- The box
 
-void UISearch::OnValueChanged(const std::string& text) { Seek(BlockedTextLogic::Instance->DetectionOfInput(text)); }
+// Titles are written in all scripts, so a text in another one stays as it is.
+void UISearch::OnValueChanged(const std::string& text) {
+    Seek(BlockedTextLogic::LosesLetters(text) ? text : BlockedTextLogic::Instance->DetectionOfInput(text));
+}
 
 void UISearch::Seek(const std::string& text) {
     if (text != input->Value()) input->SetValueSilently(text);
