@@ -71,7 +71,7 @@ TEST_F(WidgetTest, NumbersAreWrittenShort) {
     auto& text = Make<NumberText>("unbound='m_text m_richText'", "<Label/>");
     for (const Case& each :
          {Case{Digits::None, 999, "999"}, Case{Digits::One, 1500, "1.5K"}, Case{Digits::None, 2345678, "2M"},
-          Case{Digits::Two, 1250, "1.25K"}, Case{Digits::One, 999999, "1000K"}}) {
+          Case{Digits::Two, 1250, "1.25K"}, Case{Digits::One, 1999, "1.9K"}, Case{Digits::Three, 1001, "1.001K"}}) {
         text.m_digits = each.digits;
         text.SetNumber(each.number);
         EXPECT_EQ(text.m_text->Text(), each.text);

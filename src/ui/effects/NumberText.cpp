@@ -14,22 +14,12 @@ void NumberText::OnCreate() {
 }
 
 std::string NumberText::Format(float value) const {
-    const char* unit = "";
-    double number = static_cast<double>(value);
-    if (number >= Million) {
-        number /= Million;
-        unit = "M";
-    } else if (number >= Thousand) {
-        number /= Thousand;
-        unit = "K";
-    }
-    if (m_digits == Digits::None) number = std::trunc(number);
-    // To the even digit when it lies in the middle, which is how the processor rounds.
-    if (m_digits > Digits::None && m_digits < Digits::All) {
-        const double factor = std::pow(10, static_cast<int>(m_digits));
-        number = std::nearbyint(number * factor) / factor;
-    }
-    return fmt::format("{}{}", static_cast<float>(number), unit);
+    const double amount = value;
+    const int unit = amount >= Million ? Million : amount >= Thousand ? Thousand : 1;
+    // What has no room is cut off: nobody is shown more than they have.
+    const double factor = std::pow(10, static_cast<int>(m_digits));
+    const double number = m_digits == Digits::All ? amount / unit : std::trunc(amount * factor / unit) / factor;
+    return fmt::format("{}{}", static_cast<float>(number), unit == Million ? "M" : unit == Thousand ? "K" : "");
 }
 
 void NumberText::SetText(const std::string& text) {
