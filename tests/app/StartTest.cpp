@@ -113,6 +113,14 @@ TEST(Start, TheBackKeyLeavesOnlyWhenPressedTwice) {
     EXPECT_TRUE(app.engine.QuitAsked());
 }
 
+TEST(Start, AStoryStandsWhileItsReaderIsInAnotherWindow) {
+    App app;
+    for (const bool left : {true, false}) {
+        app.engine.Pause(left);
+        EXPECT_EQ(GameLogic::Stands(), left);
+    }
+}
+
 TEST(Start, OnAWideScreenThePanelsStandInAColumnAndTheStageTakesAll) {
     App app({}, {1600, 900});
     app.engine.scene.Root().Add<engine::CanvasScaler>();

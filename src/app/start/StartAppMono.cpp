@@ -130,6 +130,7 @@ void StartAppMono::AskToLeave() {
 }
 
 void StartAppMono::OnPause(bool paused) {
+    MainLogic::isLeft = paused;
     if (paused) AudioManager::SystemPause();
 }
 

@@ -81,7 +81,8 @@ struct Window::State {
     SDL_Window* window = nullptr;          // null off the screen
     std::optional<SDL_FingerID> finger{};  // the first one; others do not count
     bool typing = false;
-    int showsAgain = 0;  // in so many frames to come
+    int showsAgain = 0;    // in so many frames to come
+    bool isDriven = true;  // until Loop hands it to a reader
 
     Vec2 Pixels() const {
         int width = 0, height = 0;
@@ -108,11 +109,20 @@ struct Window::State {
     void Feed(RawInput::Kind kind, Vec2 pixels, std::string text = {}, int key = 0) {
         engine.pointers->Feed({kind, pixels, std::move(text), key});
     }
+    void SetLeft(bool left);
     void Take(const SDL_Event& event);
     void TakeFinger(const SDL_Event& event);
     void ShowKeyboard();
     void FitOnDisplay();
 };
+
+// To leave the window is to leave the app, as on a phone. A driven run goes on whoever has the focus.
+void Window::State::SetLeft(bool left) {
+    if (isDriven) return;
+    if (left) engine.Focus(false);
+    engine.Pause(left);
+    if (!left) engine.Focus(true);
+}
 
 void Window::State::TakeFinger(const SDL_Event& event) {
     const SDL_TouchFingerEvent& touch = event.tfinger;
@@ -175,15 +185,8 @@ void Window::State::Take(const SDL_Event& event) {
                 showsAgain = kSizeSettles;
             }
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED) ShowAgain();
-            // To leave the window is to leave the app, as on a phone.
-            if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
-                engine.Pause(false);
-                engine.Focus(true);
-            }
-            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
-                engine.Focus(false);
-                engine.Pause(true);
-            }
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) SetLeft(false);
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) SetLeft(true);
             break;
         default:
             break;
@@ -260,6 +263,7 @@ void Window::TakeEvents() {
 }
 
 void Window::Loop(std::optional<double> seconds) {
+    state->isDriven = false;
     TakeEvents();  // only then is the height of the window's frame known, and counts where it is put
     if (state->window) state->FitOnDisplay();
     using Clock = std::chrono::steady_clock;
@@ -285,6 +289,8 @@ void Window::Loop(std::optional<double> seconds) {
         const int rest = std::max(0, frame - static_cast<int>(spent));
         if (SDL_Event event; SDL_WaitEventTimeout(&event, rest)) state->Take(event);
     }
+    if (seconds) state->SetLeft(false);
+    state->isDriven = true;
     // Whatever the app has still to end, its reader sees it closed.
     if (state->window && state->engine.QuitAsked()) SDL_HideWindow(state->window);
 }

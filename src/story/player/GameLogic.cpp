@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/start/MainLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
 #include "core/Log.h"
@@ -118,7 +119,8 @@ bool GameLogic::IsCovered() {
            UI::CoversStory(ZelGameUILogic::GetStageObject(onlyTextRead ? "TextRead" : "StageMono"));
 }
 
-bool GameLogic::Stands() { return ZelGameJLogic::runState == GameRunState::Pause || IsCovered(); }
+// Also while its reader is elsewhere: a phone then stops the whole app, and nowhere may it choose for them.
+bool GameLogic::Stands() { return ZelGameJLogic::runState == GameRunState::Pause || MainLogic::isLeft || IsCovered(); }
 
 GameLogic::Action GameLogic::WhileOpen(Action action) {
     return [load = session::state.load, action = std::move(action)] {
