@@ -162,7 +162,8 @@ void Window::State::Take(const SDL_Event& event) {
             break;
         }
         case SDL_TEXTINPUT:
-            Feed(RawInput::Text, {}, event.text.text);
+            // In scripts other than Latin a shortcut writes its letter, too.
+            if (!(SDL_GetModState() & (KMOD_CTRL | KMOD_GUI))) Feed(RawInput::Text, {}, event.text.text);
             break;
         case SDL_TEXTEDITING:
             Feed(RawInput::Compose, {}, event.edit.text);
