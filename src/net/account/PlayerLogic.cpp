@@ -33,7 +33,7 @@ void SetCount(int& count, int value, EEvent event) {
 // --- The profile
 
 void PlayerData::SetName(const std::string& name) {
-    _name = IsBound() ? name : "UID" + UserLogic::instance->userData->userId();
+    _name = IsBound() && !name.empty() ? name : "UID" + UserLogic::instance->userData->userId();
 }
 void PlayerData::SetImgUrl(const std::string& url) {
     _imgUrl = IsBound() ? url : kUsualHead;

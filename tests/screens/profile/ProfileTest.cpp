@@ -90,6 +90,9 @@ TEST_F(ProfileTest, AGuestIsOfferedToSignInAndAReaderToEdit) {
     EXPECT_EQ(tab->txt_collect->Text(), "1");
     tab->btn_head->Click();
     EXPECT_TRUE(Wait([] { return IsOpen(EUIPanel::UIViewEdit); }));
+
+    SignIn("");  // not every network tells it
+    EXPECT_EQ(tab->txt_name->PlainText(), "UID" + UserLogic::instance->userData->userId());
 }
 
 TEST_F(ProfileTest, EachAnswerAppliesItsOwnChangeAlsoAfterTheTabWasMadeAnew) {
