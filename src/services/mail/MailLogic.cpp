@@ -118,6 +118,7 @@ void MailLogic::RequestAward(MailKind kind, int ID) {
     Request(kind, ENetProtocolId::MailAward, Json::Object({{"inId", ID}}));
 }
 void MailLogic::RequestAwardAll(MailKind kind) {
+    Tidy();  // the time of some may have run out while they were shown
     const auto then = [this, all = WithGifts()](NetProtocol& protocol) { OnAwarded(protocol, Held(all)); };
     Request(kind, ENetProtocolId::MailAward, {}, {this, then});
 }

@@ -89,6 +89,14 @@ TEST_F(GiftsTest, ALetterLeavesWithItsTimeAndAGiftWithoutAListWasNotTakenElsewhe
     Settle();
     EXPECT_THAT(Each(mail.mails, &MailInformation::ID), ElementsAre(7));
     EXPECT_EQ(notice, "This letter is gone.");
+
+    Reply(1114, fmt::format(R"({{"mailList":[{{"inId":8,"expireTime":{},"propsToList":[{{"propId":1}}]}}]}})",
+                            Utils::TimeUtils::Ticks() + 60'000));
+    clock->Advance(61);
+    server->Tell(R"(answer 1112 {"propsList":[]})");
+    mail.RequestAwardAll(MailKind::Mail);
+    Settle();
+    EXPECT_NE(notice, "Notice_TakenElsewhere");
 }
 
 TEST_F(GiftsTest, MailThatIsNotOnTheDeviceIsNeverAcknowledged) {
