@@ -97,13 +97,16 @@ void ItemLogic::UseMultipleItem(const std::string& ids) { SendUserItem(Json::Obj
 
 void ItemLogic::SendUserItem(const Json& body) {
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
-    const auto tellRefusal = [](const std::string& words) { core::Log::Info("Using an item: {}", words); };
+    // Nothing was given, but it may have opened a book.
+    const auto tellLost = [](const std::string& words) {
+        core::Log::Info("Using an item: {}", words);
+        UI::UIManager::instance->OpenPanel_Notice("Notice_AnswerLost", UI::NoticeType::Fade);
+    };
     NetProtocolManager::AskOnce(ENetProtocolId::UserUseItem, body,
-                                HearOfGift({instance, &ItemLogic::OnReceive_UseItemsData}, tellRefusal));
+                                HearOfGift({instance, &ItemLogic::OnReceive_UseItemsData}, tellLost));
 }
 
 void ItemLogic::OnReceive_UseItemsData(NetProtocol& protocol) {
-    constexpr int kGivenWithAWord = 258;
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel_Waitting();
     if (protocol.code != 0) core::Log::Info("Using an item: {} {}", protocol.code, protocol.msg);

@@ -75,7 +75,8 @@ HandleProtocol HearOfGift(const HandleProtocol& answered,
                           const core::Delegate<void(const std::string& words)>& refused) {
     return [answered, refused, before = Belongings()](NetProtocol& reply) {
         if (NetProtocolManager::AskAgainIfLost(reply)) return;
-        const bool mayBeDone = reply.code != 0 && reply.question && reply.question->isRepeated;
+        const bool isRefused = reply.code != 0 && reply.code != kGivenWithAWord;
+        const bool mayBeDone = isRefused && reply.question && reply.question->isRepeated;
         if (!mayBeDone) return answered(reply);
         UI::UIManager::instance->ClosePanel_Waitting();
         ShowGiftSince(before, [refused, words = reply.msg] { refused(words); });

@@ -12,6 +12,8 @@
 
 class RewardInformation;
 
+constexpr int kGivenWithAWord = 258;  // the code of an answer that gives something and says a word about it
+
 struct Belongings {
     Belongings();  // what the reader has now, as far as the app knows
     std::int64_t diamonds, tickets;

@@ -99,6 +99,19 @@ TEST_F(GiftsTest, ALetterLeavesWithItsTimeAndAGiftWithoutAListWasNotTakenElsewhe
     EXPECT_NE(notice, "Notice_TakenElsewhere");
 }
 
+TEST_F(GiftsTest, WhatAnItemOpenedIsToldAlsoAfterALostAnswer) {
+    Questions::patience = std::chrono::milliseconds(300);
+    const auto use = [&](int code) {
+        server->Tell(fmt::format("swallow 1087\nrefuse 1087 {} 1 Every chapter is open.", code));
+        ItemLogic::UseItem(1);
+    };
+    use(258);
+    EXPECT_TRUE(Wait([] { return IsOpen(EUIPanel::UIMessageBox); }));
+    use(404);
+    const auto& notice = ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content;
+    EXPECT_TRUE(Wait([&] { return notice == "Notice_AnswerLost"; }));
+}
+
 TEST_F(GiftsTest, MailThatIsNotOnTheDeviceIsNeverAcknowledged) {
     ASSERT_FALSE(mail.mails.empty());  // and this app has no folder
     mail.RequestRead(MailKind::Mail, mail.mails[0]->ID, TaskStatus::Available);
