@@ -39,7 +39,24 @@ void LoadVideos() {
     for (const AdPositon place : {AdPositon::Activity, AdPositon::Option}) Adsdk::instance->LoadVideo(place, false);
 }
 
+// What another day changes. Nobody has asked for it, so a refusal is not told.
+constexpr std::pair<ENetProtocolId, void (*)(NetProtocol& reply)> kNews[] = {
+    {ENetProtocolId::ActivitySignIn, [](NetProtocol& reply) { ActivityLogic::Instance->TakeSignIn(reply.data); }},
+    {ENetProtocolId::BookShelf, [](NetProtocol& reply) { BookLogic::Instance->ReadShelf(reply.data); }},
+    {ENetProtocolId::BookToday, [](NetProtocol& reply) { BookLogic::Instance->OnReceive_Today(reply); }},
+    {ENetProtocolId::MailList, [](NetProtocol& reply) { MailLogic::Instance->OnReceive_Mail(reply); }}};
+
+void TakeNews(NetProtocol& reply) {
+    if (reply.code != 0) return;
+    for (const auto& [id, take] : kNews)
+        if (reply.mId == std::to_string(MessageId(id))) take(reply);
+}
+
 }  // namespace
+
+void ScheduleLogic::Init() {
+    news = Timer::Create(TimerType::Clock, {this, [this](Timer&, const TimerArgs&) { LookForNews(); }});
+}
 
 void ScheduleLogic::ScheduleAdd(Schedule key) { schedule.emplace(key, kPending); }
 void ScheduleLogic::ScheduleClear() { schedule.clear(); }
@@ -67,6 +84,7 @@ void ScheduleLogic::Next(Schedule key) {
 }
 
 void ScheduleLogic::LoadAfterLogin(bool isFirst) {
+    AwaitNews();
     for (const Schedule step : isFirst ? std::span<const Schedule>(kFirstLogin) : kLaterLogin) {
         try {
             Load(step, isFirst);
@@ -74,6 +92,24 @@ void ScheduleLogic::LoadAfterLogin(bool isFirst) {
             core::Log::Error("After the login, {} could not be loaded: {}", core::EnumName(step), error.what());
         }
     }
+}
+
+// The app may stay open overnight. Wherever the server is, its day begins at a full hour, but it cannot answer all
+// devices at once.
+void ScheduleLogic::AwaitNews() {
+    constexpr int kHour = 3600, kClocksDiffer = 30, kUntilAllAsked = 600;  // seconds
+    const auto sinceHour = static_cast<int>(Timer::RealNowTime() / 1000 % kHour);
+    const int ownMoment = engine::Engine::Get().random.Between(kClocksDiffer, kUntilAllAsked);
+    news->ResetLength(static_cast<float>(kHour - sinceHour + ownMoment));
+}
+
+void ScheduleLogic::LookForNews() {
+    AwaitNews();
+    for (const auto& [id, take] : kNews) NetProtocolManager::Ask(id, {}, &TakeNews);
+    ItemLogic::instance->SendGetUserItemsData();
+    RecommendBookLogic::instance->SendGetRecommendBookData();
+    RecommendBookLogic::instance->GetBookAdData();
+    BookLogic::Instance->NetworkConnectionFailure();  // covers ask for their price anew
 }
 
 void ScheduleLogic::Load(Schedule step, bool isFirst) {

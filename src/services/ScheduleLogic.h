@@ -1,8 +1,10 @@
 #pragma once
 
-// Knows what is loaded after a login, and how. The app asks for all steps at once; a script may list some, which then
-// load one after another. Each report sends the event Schedule with the share that is done.
+// Knows what is loaded after a login, and how, and what again while the app stays open. The app asks for all steps at
+// once; a script may list some, which then load one after another. Each report sends the event Schedule with the share
+// that is done.
 
+#include "app/time/TimerManager.h"
 #include "core/OrderedMap.h"
 #include "hotfix/ScriptBase.h"
 
@@ -15,7 +17,7 @@ class ScheduleLogic : public HotFix::ScriptBase {
 public:
     static inline ScheduleLogic* Instance = nullptr;
 
-    void Init() {}
+    void Init();
     // The first login of a run also fetches what belongs to no account.
     void LoadAfterLogin(bool isFirst);
     // The state of each listed step, in the order in which they were added: 0 pending, -1 asked for, above 0 done.
@@ -30,4 +32,8 @@ public:
 private:
     static void Load(Schedule step, bool isFirst);
     void SetState(Schedule key, int state);
+    void AwaitNews();
+    void LookForNews();
+
+    TimerRef news;
 };

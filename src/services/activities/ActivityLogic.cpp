@@ -27,11 +27,6 @@ RewardRef CurrencyReward(int diamonds, int tickets = 0) {
 }
 }  // namespace
 
-void ActivityLogic::Init() {
-    Register();
-    nextGift = Timer::Create(TimerType::Clock, {this, [this](Timer&, const TimerArgs&) { LookForNextGift(); }});
-}
-
 void ActivityLogic::Register() {
     using Id = ENetProtocolId;
     constexpr std::pair<Id, void (ActivityLogic::*)(NetProtocol&)> handlers[] = {
@@ -243,25 +238,6 @@ void ActivityLogic::TakeSignIn(const Json& state) {
         if (!activities.empty()) RequestActivity();  // its row stands elsewhere now
     }
     EventManager::SendEvent(EEvent::Refresh_Activity_SignIn);
-    AwaitNextGift();
-}
-
-// The app may stay open overnight. Wherever the server is, its day begins at a full hour, but it cannot answer all
-// devices at once.
-void ActivityLogic::AwaitNextGift() {
-    constexpr int kHour = 3600, kClocksDiffer = 30, kUntilAllAsked = 600;  // seconds
-    const auto sinceHour = static_cast<int>(Timer::RealNowTime() / 1000 % kHour);
-    const int ownMoment = engine::Engine::Get().random.Between(kClocksDiffer, kUntilAllAsked);
-    nextGift->ResetLength(static_cast<float>(kHour - sinceHour + ownMoment));
-}
-
-// Nobody has asked, so a refusal is not told.
-void ActivityLogic::LookForNextGift() {
-    AwaitNextGift();
-    const auto take = [this](NetProtocol& protocol) {
-        if (protocol.code == 0) TakeSignIn(protocol.data);
-    };
-    NetProtocolManager::Ask(ENetProtocolId::ActivitySignIn, {}, {this, take});
 }
 
 RewardRef ActivityLogic::GiftOfSignIn() const {

@@ -6,7 +6,6 @@
 #include <functional>
 #include <map>
 
-#include "app/time/TimerManager.h"
 #include "hotfix/ScriptBase.h"
 #include "services/SingleRequest.h"
 #include "services/activities/ActivityInformation.h"
@@ -21,7 +20,7 @@ public:
     static inline ActivityLogic* Instance = nullptr;
     static inline int ToBottom = 999;  // the order of the sign-in's row while it has nothing to give
 
-    void Init();
+    void Init() { Register(); }
     void Register();
     void First();    // what a login needs
     void Dispose();  // the screen of activities has closed
@@ -40,6 +39,7 @@ public:
     // --- The daily sign-in
     std::shared_ptr<ActivitySignInInformation> signIn;  // null until the server has answered
     void RequestActivitySignIn();
+    void TakeSignIn(const core::Json& state);
     void RequestActivitySignInAward();
 
     // --- Invitations
@@ -96,9 +96,6 @@ private:
     void OnSignInClaimed(const NetProtocol& protocol, const RewardRef& gift);
     RewardRef GiftOf(ActivityType type, const std::string& deputyID = {}) const;
     RewardRef GiftOfSignIn() const;
-    void TakeSignIn(const core::Json& state);
-    void AwaitNextGift();
-    void LookForNextGift();
     ActivityInformation* FirstOf(ActivityType type, const std::string& deputyID = {}) const;
     void AddOwnRow(ActivityType type, int order);
     void Sort();
@@ -109,6 +106,5 @@ private:
     bool PopOnce(const char* key, UI::EUIPanel panel);
 
     SingleRequest claim, friendsCode;
-    TimerRef nextGift;
     UI::EUIPanel justClosed{};
 };

@@ -4,6 +4,7 @@
 
 #include "app/ConfigLogic.h"
 #include "app/helpers/Extensions.h"
+#include "app/time/TimeUtils.h"
 #include "core/Numbers.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
@@ -67,6 +68,7 @@ void RecommendBookLogic::OnReceiveBookAdData(NetProtocol& protocol) {
 }
 
 void RecommendBookLogic::GetLocalShowCount() {
+    currentDate = Common::TimeUtils::DateTime2DateStr(engine::Engine::Get().clock.Now());
     const auto parts = Extensions::ToStringList(engine::Engine::Get().settings.GetText(kStoredShowings), ' ');
     const bool today = Extensions::Begin(parts) == currentDate;
     bookAdShowCount = today ? NumberIn(Extensions::GetValueByIndex(parts, 1)) : 0;

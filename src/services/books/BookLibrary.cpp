@@ -161,7 +161,6 @@ void BookLogic::OnReceive_Shelf(NetProtocol& protocol) {
     if (protocol.code == 0) {
         ReadShelf(protocol.data);
         EnterNext();
-        EventManager::SendEvent(EEvent::Book_Refresh_Library);
         if (!reading) ui.OpenPanel_Main(FirstTab());
         ScheduleLogic::Instance->ScheduleUpdate(Schedule::Shelf, 1);
     } else if (reading) {
@@ -198,6 +197,7 @@ void BookLogic::ReadShelf(const Json& data) {
         bookFinalReading->name = "Last";
     }
     std::ranges::stable_sort(_shelf, {}, &Bookcase::order);
+    EventManager::SendEvent(EEvent::Book_Refresh_Library);
 }
 
 std::optional<BookList> BookLogic::bookTimeLimit() const {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/time/CurDayManager.h"
-#include "app/time/TimeUtils.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "net/ENetProtocolId.h"
@@ -34,7 +33,6 @@ RecommendBookLogic::RecommendBookLogic() {
 }
 
 void RecommendBookLogic::Init() {
-    currentDate = Common::TimeUtils::DateTime2DateStr(engine::Engine::Get().clock.Now());
     NetProtocolManager::Add(ENetProtocolId::GetRecommedBookData,
                             {this, &RecommendBookLogic::OnReceive_GetRecommendBookData});
     NetProtocolManager::Add(ENetProtocolId::BookAdData, {this, &RecommendBookLogic::OnReceiveBookAdData});

@@ -70,7 +70,7 @@ public:
     bool bookAdIsShow = false;
     int bookAdShowCount = 0, bookAdAllShowCount = 5;  // today, and at most
     int loginDays = 0;                                // since the account was made
-    std::string currentDate;                          // of the start, UTC
+    std::string currentDate;                          // of the last list, UTC
 
     void GetBookAdData();
     void OnReceiveBookAdData(NetProtocol& protocol);

@@ -7,6 +7,7 @@
 #include "screens/library/home/UIMain.h"
 #include "screens/user/activities/UIDayTicketFree.h"
 #include "sdk/StatisticsSDK.h"
+#include "services/books/RecommendBookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/popups/UINotice.h"
 
@@ -139,6 +140,19 @@ TEST_F(WaysTest, ADayTicketThatHasRunOutLeavesTheTilesOfItsBook) {
     EXPECT_TRUE(library.IsDayTicket(kBook));
     clock->Advance(60);
     EXPECT_TRUE(Wait([&] { return !library.IsDayTicket(kBook); }));
+}
+
+TEST_F(WaysTest, AnAppThatStaysOpenHasTheBooksAndAdvertsOfTheNewDay) {
+    GoHome();
+    const auto areFree = [&] { return !library.bookTimeLimit()->empty(); };
+    ASSERT_TRUE(areFree());
+    RecommendBookLogic& adverts = *RecommendBookLogic::instance;
+    engine.settings.SetText("BookAdShowTime", adverts.currentDate + " 5");
+    adverts.GetLocalShowCount();
+    server->Tell("clock 80");
+    clock->Advance(80 * 3600);
+    EXPECT_FALSE(areFree());
+    EXPECT_TRUE(Wait([&] { return areFree() && adverts.bookAdShowCount == 0; }));
 }
 
 TEST_F(WaysTest, WhereTheDevicesClockIsWrongTheServersCounts) {

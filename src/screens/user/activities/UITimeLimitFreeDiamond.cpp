@@ -11,6 +11,10 @@
 void UITimeLimitFreeDiamond::OnCreate() {
     UIBase::OnCreate();
     btn_close->onClick.Add(this, &UITimeLimitFreeDiamond::OnClickClose);
+    ServiceViews::WhileShown(*this, EEvent::Book_Refresh_Library, [this] {
+        books = BookLogic::Instance->bookTimeLimit().value_or(BookList());
+        Refresh();
+    });
 }
 
 void UITimeLimitFreeDiamond::Init(const BookList& given) {
