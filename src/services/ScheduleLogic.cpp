@@ -123,7 +123,7 @@ void ScheduleLogic::Load(Schedule step, bool isFirst) {
         case Schedule::Bag:
             return ItemLogic::instance->SendGetUserItemsData();
         case Schedule::SignIn:
-            return ActivityLogic::Instance->First();
+            return isFirst ? ActivityLogic::Instance->RequestActivitySignIn() : ActivityLogic::Instance->First();
         case Schedule::Reddot:
             return RedDotLogic::Instance->RequestReddot();
         case Schedule::Config:
