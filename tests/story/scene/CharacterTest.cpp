@@ -93,6 +93,13 @@ TEST_F(CharacterTest, CommandsDressHerAndTheLookComesBack) {
     EXPECT_EQ(again.dialog->nameText->PlainText(), "Nan");
     EXPECT_EQ(Characters::displayName, "Nan");
     EXPECT_EQ(Characters::GetCharacterByPartAndSuit("Ann", "Clothes", "ball"), "gown");
+
+    const auto definition = std::make_shared<OviCharacterDef>();
+    definition->displayName = "Old Ann";
+    again.side = OviCharacterSide::Right;
+    again.InitializeDef(definition);
+    EXPECT_EQ(again.think->nameText->PlainText(), "Old Ann");
+    EXPECT_EQ(again.side, OviCharacterSide::Right);
     EXPECT_THAT(log, IsEmpty());
 }
 

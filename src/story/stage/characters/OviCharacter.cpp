@@ -22,25 +22,27 @@ void OviCharacter::Init() {
 }
 
 void OviCharacter::Prepare(const std::string& shownName) {
-    Init();
     _callback = {};
     emotion->Hide();
     for (OviCharacterDialog* frame : {&*dialog, &*think}) {
-        frame->Init();
         frame->Hide();
         frame->SetName(shownName);
-        if (frame->branch) frame->branch->Init();
     }
-    _animator->Play("Init");
-    ChangeFrameColor();
 }
 
 void OviCharacter::Initialize(const std::string& charName) {
+    Init();
     charDef = ZelResourceManager::GetCharacterDef(charName);
     if (!charDef)
         ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + charName + " (info.json has no such character)");
     // Even a stranger's line should say who speaks.
     Prepare(charDef ? charDef->displayName : charName);
+    for (OviCharacterDialog* frame : {&*dialog, &*think}) {
+        frame->Init();
+        if (frame->branch) frame->branch->Init();
+    }
+    _animator->Play("Init");
+    ChangeFrameColor();
     art->characterName = charName;
 
     const ArtDefRef artDef = ZelGameCharacterLogic::GetCharacterArtDef(charName);
@@ -58,6 +60,7 @@ void OviCharacter::InitializeDef(const std::shared_ptr<OviCharacterDef>& definit
     if (!def->art) return;
     art->Initialize(def->name);
     art->Modify(def->art->size, def->pos, def->scale);
+    art->PartOrder();
 }
 
 // --- Coming and going
