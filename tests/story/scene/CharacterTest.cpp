@@ -103,6 +103,21 @@ TEST_F(CharacterTest, CommandsDressHerAndTheLookComesBack) {
     EXPECT_THAT(log, IsEmpty());
 }
 
+TEST_F(CharacterTest, EachHasTheirOwnOutfitsWhateverTheyAreCalled) {
+    const auto outfits = [](const char* record, const char* value) {
+        Characters::ParseServerCharacterWardrobe(record, core::Json::Parse(value));
+    };
+    outfits("wardrobe_old_mira", R"([{"key": "tea", "n": "old_mira", "c": "gown"}])");
+    outfits("wardrobe_old",
+            R"([{"key": "tea", "n": "old_mira", "c": "gown"}, {"key": "ball", "n": "old", "c": "coat"}])");
+    for (const auto& [name, suits] : {std::pair("old_mira", "tea"), {"old", "ball"}, {"mira", ""}}) {
+        std::string has;
+        for (const char* suit : {"tea", "ball"})
+            if (Characters::IsGetSuit(name, suit)) has += suit;
+        EXPECT_EQ(has, suits) << name;
+    }
+}
+
 TEST_F(CharacterTest, WhatIsPutOnBeforeTheFirstLineLiesOnTop) {
     for (const std::string glasses : {"round", "square"}) {  // one names no order, the other that of the hair
         Characters::Exit();

@@ -182,9 +182,11 @@ void ZelGameCharacterLogic::ParseServerCharacter(const std::string& varName, con
 void ZelGameCharacterLogic::ParseServerCharacterWardrobe(const std::string& varName, const core::Json& value) {
     if (!varName.starts_with(kOutfitsRecord))
         return RefuseCharacterRecord("解析服务器下发的角色衣厨失败!!!", varName, value);
-    // The name ends at its first '_': books that are out rely on it.
     const std::string name = varName.substr(kOutfitsRecord.size());
-    DataOf(name.substr(0, name.find('_'))).ParseJson(value);
+    core::Json own = core::Json::Array();
+    for (const core::Json& each : value.Items())  // apps before this one have saved those of "old_mira" with "old", too
+        if (!each.Find("n") || each.GetText("n") == name) own.Add(each);
+    DataOf(name).ParseJson(own);
 }
 
 void ZelGameCharacterLogic::ParseServerCharacterBinding(const std::string& varName, const core::Json& value) {
