@@ -248,6 +248,38 @@ TEST_F(Stage, ALongTextIsReadPageByPageBeforeTheStoryGoesOn) {
     }
 }
 
+TEST_F(Stage, AFingerThatHasScrolledALineLeavesTheNextOneAlone) {
+    using engine::RawInput;
+    const std::string text = Repeated("The bridge carries anyone who owes nothing. ", 40);
+    for (const std::string& next : {text, std::string("Two")}) {
+        Play({Narration(text), Narration(next), Narration("Three")});
+        Pass(2);
+        const OverflowView& window = *Main().narrative->textWindow;
+        const engine::Vec2 middle = engine.pointers->ToPixels(window.Transform().WorldRect().Center());
+        const auto touch = [&](RawInput::Kind kind, float up) {
+            engine.pointers->Feed({kind, middle - engine::Vec2{0, up}});
+            Pass(0.1);
+        };
+        Tap();
+        Tap();
+        Pass(1);
+        touch(RawInput::Down, 0);
+        touch(RawInput::Move, 50);
+        touch(RawInput::Move, 100);
+        EXPECT_GT(window.content->AnchoredPosition().y, 100);
+        Runner::AutoNextAction();
+        Pass(2);
+        for (const auto kind : {RawInput::Move, RawInput::Up}) {
+            touch(kind, 101);
+            Pass(1);
+            EXPECT_EQ(window.content->AnchoredPosition().y, 0);
+        }
+        EXPECT_EQ(Runner::currentNode->key, "2");
+        for (int taps = 0; taps < 12 && Runner::currentNode->key == "2"; ++taps, Pass(2)) Tap();
+        EXPECT_EQ(Runner::currentNode->key, "3");
+    }
+}
+
 TEST_F(Stage, AShortLineInACallStandsInItsFrameAlsoWhenTheOneBeforeWasStillTurningItsPage) {
     const Json call = Json::Parse(
         R"({"t": "cmd", "cmd": {"m": "stage", "a": "phone", "p": {"stagePhoneT": "Tel", "self": "ann", "tag": "bo"}}})");

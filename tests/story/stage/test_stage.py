@@ -39,6 +39,10 @@ class Choices(StageTest):
         self.assert_taken(["A"], 14)
         self.assertEqual(len(world.received(1130)), 1)
 
+    def test_a_tap_that_trembles_takes_its_option(self):
+        self.three("drag 498 1940 518 1950 0.5\nread until 5\n")
+        self.assert_taken(["C"], 20)
+
     def test_a_free_pick_overtakes_a_price_that_is_still_asked_for(self):
         self.three(f"server delay 1130 0.6\n{FIRST}{THIRD}sleep 2\nread until 5\n")
         self.assert_taken(["C"], 20)

@@ -22,6 +22,8 @@ void OverflowView::Fit(float contentHeight, float room) {
     page = 0;
     followed = 0;
     StopMovement();
+    // A finger that still holds the text before lets go. A list is the same one with another row.
+    if (text || !overflows) ScrollView::OnDisable();
     MoveContent({content->AnchoredPosition().x, 0});
 }
 
@@ -74,11 +76,13 @@ void OverflowView::MoveContent(engine::Vec2 position) {
     bar->Transform().SetAnchors({1, 1 - top - view / whole}, {1, 1 - top});
 }
 
-// Whoever has scrolled wants to read what has come into view. A finger that slips, or pulls at the end, still taps.
+// Whoever has scrolled wants to read what has come into view, be it another text. A finger that slips, or pulls at the
+// end, still taps.
 void OverflowView::PointerClick(engine::Pointer& pointer) {
     constexpr float kSlip = 40;
-    const float scrolled = pointer.dragging ? content->AnchoredPosition().y + Overshoot().y - dragFrom : 0;
-    if (passesTaps && std::abs(scrolled) < kSlip) EventManager::SendEvent(EEvent::Stage_OnClick);
+    if (!passesTaps || (pointer.dragging && !Dragging())) return;
+    const float scrolled = Dragging() ? content->AnchoredPosition().y + Overshoot().y - dragFrom : 0;
+    if (std::abs(scrolled) < kSlip) EventManager::SendEvent(EEvent::Stage_OnClick);
 }
 
 // The next page is counted from where the finger leaves it.
