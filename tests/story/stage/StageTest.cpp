@@ -280,6 +280,23 @@ TEST_F(Stage, AFingerThatHasScrolledALineLeavesTheNextOneAlone) {
     }
 }
 
+TEST_F(Stage, AutoPlayGivesTheLineBehindAChoiceItsWholeTime) {
+    Nodes nodes = Choice("Well?", Json::Object(), "Yes", {""});
+    nodes.insert(nodes.end(), {Narration("Three"), Narration("Four")});
+    Play(nodes);
+    Runner::SetAutoPlayAction(true, 5);
+    const auto wait = [this](double seconds) {
+        for (int frames = std::lround(seconds * 60); frames > 0; --frames, Pass(1 / 60.)) Runner::Breathe();
+    };
+    wait(5);
+    Runner::RunActionByKey("2");
+    wait(4);
+    EXPECT_EQ(Runner::currentNode->key, "3");
+    wait(4);
+    EXPECT_EQ(Runner::currentNode->key, "4");
+    Runner::SetAutoPlayAction(false, 5);
+}
+
 TEST_F(Stage, AShortLineInACallStandsInItsFrameAlsoWhenTheOneBeforeWasStillTurningItsPage) {
     const Json call = Json::Parse(
         R"({"t": "cmd", "cmd": {"m": "stage", "a": "phone", "p": {"stagePhoneT": "Tel", "self": "ann", "tag": "bo"}}})");

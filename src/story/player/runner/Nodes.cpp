@@ -213,6 +213,7 @@ void ZelGameJLogic::NoteShowing(const Node& node) {
     if (WaitsForReader(*node)) {
         ForgetRounds();
         openBook.chapter.isUnread = false;
+        openBook.chapter.delayTime = 0;  // auto-play has counted on while the reader chose
         openBook.chapter.shownBefore = std::exchange(openBook.chapter.lastShown, node);
     }
     if (WaitsForReader(*node) || (node->type() == ZelType::BrachOption && !IsPassed(*node))) onRead(*node);
