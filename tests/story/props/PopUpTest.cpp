@@ -172,9 +172,17 @@ TEST_F(PopUps, AMailNamesCharactersAndGoesWithADoubleTapOrByItself) {
     Tap("PhoneMail/card", 0.5);
     Tap("PhoneMail/card");
     EXPECT_EQ(advances, 2);
+
+    std::string words;
+    while (words.size() < 200) words += "word ";
+    ZelGameUILogic::ShowPhoneEmail("Teo", words, [&] { ++advances; });
+    Pass(19);
+    EXPECT_EQ(advances, 2);
+    Pass(9);
+    EXPECT_EQ(advances, 3);
 }
 
-TEST_F(PopUps, AFeedHoldsItsOwnPostsAndWaitsForEver) {
+TEST_F(PopUps, AFeedHoldsItsOwnPostsAndWaitsForEverForTwoTaps) {
     const auto posts = [&](const std::string& json) {
         ZelGameUILogic::ShowPhoneDynamic(json, [&] { ++advances; });
         std::string texts;
@@ -188,7 +196,10 @@ TEST_F(PopUps, AFeedHoldsItsOwnPostsAndWaitsForEver) {
     EXPECT_EQ(posts("[{"), "");
     EXPECT_EQ(log.size(), 1u);
     Pass(11);
+    Tap("PhoneDynamic/scroll", 3);
     EXPECT_EQ(advances, 0);
+    Tap("PhoneDynamic/scroll");
+    EXPECT_EQ(advances, 1);
 }
 
 TEST_F(PopUps, ASocialPostReplacesTheOneBeforeAndTakesNoTouch) {

@@ -42,12 +42,20 @@ void PhonePopUp::InitClickState() {
     timer = 0;
 }
 
+// Seconds. Without blanks between them, letters are words, and have three bytes.
+float PhonePopUp::TimeToRead() const {
+    constexpr float kLeast = 10, kForAByte = 0.1f;
+    std::size_t bytes = 0;
+    for (const engine::Label* each : Owner().GetAll<engine::Label>()) bytes += each->PlainText().size();
+    return std::max(kLeast, kForAByte * static_cast<float>(bytes));
+}
+
 void PhonePopUp::OnFrame(float dt) {
-    constexpr float kLongestStay = 10;
     if (GameLogic::Stands()) return;
-    if (clickCount > 0 && (timer += dt) > intervalTime) InitClickState();
+    // What never goes by itself takes the second tap however late it comes: hands may be slow.
+    if (clickCount > 0 && TimesOut() && (timer += dt) > intervalTime) InitClickState();
     if (engine::Engine::Get().pointers->First().dragging) allTimer = 0;  // who scrolls still reads
-    if ((allTimer += dt) > kLongestStay && TimesOut()) Finish();
+    if (TimesOut() && (allTimer += dt) > TimeToRead()) Finish();
 }
 
 void PhonePopUp::Hide() {

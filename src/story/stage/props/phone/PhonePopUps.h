@@ -1,6 +1,6 @@
 #pragma once
 
-// What a character sees on a phone: a mail, a piece of news, a feed of posts. Two quick taps put it away.
+// What a character sees on a phone: a mail, a piece of news, a feed of posts. Two taps put it away.
 
 #include <optional>
 #include <string>
@@ -17,7 +17,7 @@ class PhonePopUp : public StoryPopUp {
     CLASS_TYPE(PhonePopUp)
 
 public:
-    float intervalTime = 0.7f;  // from the first tap to the second, at most
+    float intervalTime = 0.7f;  // from the first tap to the second, at most, on what goes by itself
     float allTimer = 0;         // since it was shown, or last scrolled
     int clickCount = 0;
 
@@ -26,10 +26,11 @@ public:
     void Hide() override;
 
 protected:
-    virtual bool TimesOut() const { return true; }  // it goes by itself after ten seconds
+    virtual bool TimesOut() const { return true; }  // it goes by itself when it can have been read
     void OnFrame(float dt) override;
 
 private:
+    float TimeToRead() const;
     float timer = 0;
 };
 
