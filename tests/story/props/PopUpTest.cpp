@@ -300,10 +300,13 @@ TEST_F(PopUps, ASignIsSavedByItsKindAndDecidesWhetherTheStoryWaits) {
         bool marksPlace, blocks;
         const char* saved;  // icon and picture
     } cases[] = {
-        {"icon", "key&A*KEY", "0", 0, true, true, "key&A*KEY|0 "}, {"icon", "key", "1", 1, true, false, "key|1 "},
-        {"picture", "sea", "3", 0, true, false, "key|1 sea|3"},    {"picture", "", "1", 1, false, false, "key|1 sea|3"},
-        {"poster", "sea", "1", 0, true, false, "key|1 sea|3"},     {"picture", "sea", "", 0, true, true, "key|1 sea|"},
-        {"icon", "close", "0", 1, true, false, " sea|"},
+        {"icon", "key&A*KEY", "0", 0, true, true, "key&A*KEY|0 "},
+        {"icon", "key", "1", 1, true, false, "key|1 "},
+        {"picture", "sea", "3", 0, true, false, " sea|3"},
+        {"picture", "", "1", 1, false, false, " sea|3"},
+        {"poster", "sea", "1", 0, true, false, " sea|3"},
+        {"picture", "sea", "", 0, true, true, " sea|"},
+        {"icon", "close", "0", 1, true, false, " "},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.saved);

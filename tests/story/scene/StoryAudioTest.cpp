@@ -37,6 +37,7 @@ TEST_F(StoryAudioTest, TheLastWishForMusicHolds) {
         {"bgm.set", R"("n": "waltz", "bgmSetFo": "2")", 1, "waltz 0.5 ", "waltz"},
         {"bgm.stop", R"("bgmStopFi": "2")", 0.8, "waltz 0.3 ", ""},
         {"bgm.set", R"("n": "march")", 3, "march 1.0 ", "march"},
+        {"bgm.fade", R"("bgmFadeV": true)", 1.1, "march 1.0 ", "march"},
         {"bgm.fade", R"("ft": "soon")", 1.1, "", ""},
         {"bgm.set", R"("n": "waltz")", 0, "", "waltz"},  // it is still being decoded
         {"bgm.stop", "", 1, "", ""},

@@ -131,11 +131,10 @@ void ZelGameAudioLogic::PlayMusic(const std::string& key, int loop, bool isSync,
         play(GetAudio(key));
 }
 
-// Also a fade up forgets the name: the piece plays on only until the reader leaves.
 void ZelGameAudioLogic::FadeMusic(bool up, int seconds) {
+    if (up && seconds > 0) return AudioManager::FadeMusic(1, static_cast<float>(seconds));
     m_CurrentBGM.clear();
     if (seconds <= 0) return StopBackGroundMusic();
-    if (up) return AudioManager::FadeMusic(1, static_cast<float>(seconds));
     ++musicWishes;
     AudioManager::FadeMusic(0, static_cast<float>(seconds), -1, &AudioManager::StopBackGroundMusic);
 }

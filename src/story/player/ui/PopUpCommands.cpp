@@ -155,13 +155,18 @@ bool HangSign(const ZelCommand& cmd) {
         core::Log::Warning("无效动画指令:{}{}", kind, ForWriters("\"openAnimType\" may be icon or picture"));
         return true;
     }
+    if (image.empty()) {
+        GoOn();
+        return false;
+    }
+    // There is one sign, so whoever returns finds none of the other kind.
+    const char* const other = kind == ZelUIKey::ICON ? ZelUIKey::PICTURE : ZelUIKey::ICON;
+    if (!Saved(other).empty()) Logic::UploadToServer(other, "");
     if (image == ZelUIKey::CLOSE) {
         Logic::UploadToServer(kind, "");
         Logic::CloseUI("UISign");
-    }
-    if (image.empty() || image == ZelUIKey::CLOSE) {
         GoOn();
-        return !image.empty();
+        return true;
     }
     const bool isOnPhone = ZelGameJLogic::stageMono && ZelGameJLogic::stageMono->curStage == EStage::Phone;
     Logic::UploadToServer(kind, image + "|" + parameter + (isOnPhone ? ZelUIKey::ONPHONE : ""));
