@@ -270,7 +270,7 @@ void ResourceBase::AddAssetDict(const std::string& resName, const AssetAction& a
 // when the loader has been given back: it may be out of date.
 core::Any ResourceBase::Keep(const std::string& resName, ObjectExtRef asset) {
     if (!asset) return {};
-    if (!asset->obj || ResourceManager::GetResByKey(name) != this) return asset->obj;
+    if (!asset->obj || ResourceManager::GetResByKey(name).get() != this) return asset->obj;
     asset->name = resName;
     asset->refCount = 1;
     asset->replacedBy = abCacheFilePath;

@@ -68,6 +68,7 @@ private:
     core::Any Keep(const std::string& resName, ObjectExtRef asset);
     std::map<std::string, core::Any> param;
 };
+using LoaderRef = std::shared_ptr<ResourceBase>;
 
 class ResourceAudio : public ResourceBase {
     CLASS_TYPE(ResourceAudio)

@@ -57,6 +57,7 @@ void ResourceManager::Init() {
     if (PersistentPath().empty()) return;
     PartialFile::TidyUp();
     TakeArrived();
+    OnlyReadLocalXml();  // what a newer app has made out of date goes before anybody takes it
     engine::Assets::Get().PutInFront(ReadDownloaded);
     engine::Assets::Get().Reload();
 }
@@ -88,7 +89,7 @@ AssetBundleExt::AssetAction WithPictures(AssetBundleExt::AssetAction go) {
 
 core::Any ResourceManager::LoadObjectRes(EResType type, const std::string& bundle, const std::string& name,
                                          bool isAsync, AssetBundleExt::AssetAction go) {
-    ResourceBase* const loader = AddResByKey(core::ToLower(bundle), type);
+    const LoaderRef loader = AddResByKey(core::ToLower(bundle), type);
     if (!loader) {
         core::Log::Error("Nothing can be loaded from \"{}\" as {}", bundle, core::EnumName(type));
         if (go) go({});
@@ -96,7 +97,7 @@ core::Any ResourceManager::LoadObjectRes(EResType type, const std::string& bundl
     }
     if (isAsync) {
         if (type == EResType::UIPanel || type == EResType::Prefab || type == EResType::Effect) go = WithPictures(go);
-        loader->SyncGetABFile([self = loader->shared_from_this(), name, go] { self->SyncGetAssetByName(name, go); });
+        loader->SyncGetABFile([loader, name, go] { loader->SyncGetAssetByName(name, go); });
         return {};
     }
     AddABFile(*loader);
@@ -212,13 +213,13 @@ std::optional<std::string> ResourceManager::ReadSignedText(AssetBundleExt& bundl
 
 bool ResourceManager::RemoveObjectRes(const std::string& bundle, const std::string& name) {
     const std::string key = core::ToLower(bundle);
-    if (ResourceBase* const loader = GetResByKey(key)) loader->RemoveObject(name);
+    if (const LoaderRef loader = GetResByKey(key)) loader->RemoveObject(name);
     s_ResourceDict.erase(key);
     return false;
 }
 void ResourceManager::RemoveABAllRes(const std::string& bundle) {
     const std::string key = core::ToLower(bundle);
-    if (ResourceBase* const loader = GetResByKey(key)) loader->RemoveAllObject();
+    if (const LoaderRef loader = GetResByKey(key)) loader->RemoveAllObject();
     s_ResourceDict.erase(key);
 }
 void ResourceManager::UnloadAssetBundle(const std::string& bundle) { s_ResourceDict.erase(core::ToLower(bundle)); }
@@ -240,7 +241,7 @@ void ResourceManager::ReloadAssets() {
 // --- Loaders and loaded assets
 
 namespace {
-std::shared_ptr<ResourceBase> MakeLoader(const std::string& key, EResType type) {
+LoaderRef MakeLoader(const std::string& key, EResType type) {
     switch (type) {
         case EResType::Audio:
             return std::make_shared<ResourceAudio>(key);
@@ -264,18 +265,18 @@ std::shared_ptr<ResourceBase> MakeLoader(const std::string& key, EResType type) 
 }
 }  // namespace
 
-ResourceBase* ResourceManager::GetResByKey(const std::string& key) {
+LoaderRef ResourceManager::GetResByKey(const std::string& key) {
     const auto found = s_ResourceDict.find(key);
-    return found == s_ResourceDict.end() ? nullptr : found->second.get();
+    return found == s_ResourceDict.end() ? nullptr : found->second;
 }
 
-ResourceBase* ResourceManager::AddResByKey(const std::string& key, EResType type) {
-    if (ResourceBase* const known = GetResByKey(key)) return known;
-    std::shared_ptr<ResourceBase> loader = MakeLoader(key, type);
+LoaderRef ResourceManager::AddResByKey(const std::string& key, EResType type) {
+    if (LoaderRef known = GetResByKey(key)) return known;
+    const LoaderRef loader = MakeLoader(key, type);
     if (!loader) return nullptr;
     loader->Init();
     loader->InitABExt();
-    return (s_ResourceDict[key] = std::move(loader)).get();
+    return s_ResourceDict[key] = loader;
 }
 
 void ResourceManager::AddABFile(ResourceBase& loader) {

@@ -129,9 +129,9 @@ public:
     static void RemoveABAllRes(const std::string& bundle);
     static void UnloadAssetBundle(const std::string& bundle);  // forgets the loader only
 
-    // --- Loaders, bundles and loaded assets
-    static ResourceBase* GetResByKey(const std::string& key);
-    static ResourceBase* AddResByKey(const std::string& key, EResType type);
+    // --- Loaders, bundles and loaded assets. Whoever is answered during a load may give its loader back.
+    static LoaderRef GetResByKey(const std::string& key);
+    static LoaderRef AddResByKey(const std::string& key, EResType type);
     static void AddABFile(ResourceBase& loader);
     static core::Any GetObjectExtByName(const std::string& key, bool refAdd);
     static ObjectExtRef GetObjectExtByKey(const std::string& key);
@@ -148,9 +148,9 @@ public:
     static void OnlyReadLocalXml();
     static std::string GetResourcePathByResType(EResType type);
 
-    static inline std::map<std::string, BundleExtRef> abDict;                           // by path
-    static inline std::map<std::string, std::shared_ptr<ResourceBase>> s_ResourceDict;  // by key
-    static inline std::map<std::string, ObjectExtRef> objectExtDict;                    // by key of the asset
+    static inline std::map<std::string, BundleExtRef> abDict;         // by path
+    static inline std::map<std::string, LoaderRef> s_ResourceDict;    // by key
+    static inline std::map<std::string, ObjectExtRef> objectExtDict;  // by key of the asset
 
     // --- Objects that are kept out of sight
     static void AddHookGameObject(engine::SceneObject& object);

@@ -64,6 +64,19 @@ TEST_F(LoadTest, ADownloadedBlockThatCannotBeUsedGivesWayToTheShippedOne) {
     EXPECT_THAT(names, ElementsAre("downloaded", "shipped", "shipped"));
 }
 
+TEST_F(LoadTest, WhoeverIsAnsweredDuringALoadMayGiveItsLoaderBack) {
+    Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}}});
+    EXPECT_EQ(ResourceManager::LoadTextRes("book", "other"), nullptr);  // it is open now
+    const std::weak_ptr loader = ResourceManager::GetResByKey("book");
+    std::optional<bool> isGone;
+    ResourceManager::LoadTextRes("book", "one", true, [&](const TextRef&) {
+        ResourceManager::RemoveABAllRes("book");
+        isGone = loader.expired();
+    });
+    EXPECT_EQ(ResourceManager::LoadTextRes("book", "one")->text, "1");
+    EXPECT_EQ(isGone, false) << "it is at work";
+}
+
 // Whoever asks is answered once, also while others wait for the same, and when there is nothing.
 TEST_F(LoadTest, EveryoneIsAnswered) {
     Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}}});

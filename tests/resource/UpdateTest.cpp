@@ -139,6 +139,7 @@ TEST_F(UpdateTest, ANewDeviceFetchesOnlyWhatDiffersFromWhatCameWithTheApp) {
 TEST_F(UpdateTest, ANewerAppTakesNothingThatIsOlderThanWhatItBrings) {
     const auto start = [&](const char* expected) {
         Device device(*publisher, data);
+        EXPECT_EQ(Content("ui/mail"), "missing") << "also while there is no connection yet";
         ASSERT_TRUE(device.Update());
         EXPECT_EQ(Content("ui/mail"), expected);
     };
