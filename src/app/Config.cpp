@@ -30,26 +30,20 @@ void ReadValues() {
     }
 }
 
-// "ws://127.0.0.1:8086/ws" with another port.
-std::string WithPort(std::string address, int port) {
-    const std::size_t scheme = address.find("://");
-    const std::size_t host = scheme == std::string::npos ? 0 : scheme + 3;
-    const std::size_t path = std::min(address.find('/', host), address.size());
-    const std::size_t colon = std::min(address.find(':', host), path);
-    return port ? address.replace(colon, path - colon, fmt::format(":{}", port)) : address;
-}
-
 }  // namespace
 
 void Config::Init() {
     ReadValues();
     serverInfoList.clear();
-    for (const core::Json& each : Values()["servers"].Items())
-        serverInfoList[each.GetText("key")] = {.key = each.GetText("key"),
-                                               .name = each.GetText("name"),
-                                               .abServerPath = WithPort(each.GetText("content"), ports[2]),
-                                               .serverPath = WithPort(each.GetText("socket"), ports[0]),
-                                               .getServerPath = WithPort(each.GetText("address"), ports[1])};
+    for (const core::Json& each : Values()["servers"].Items()) {
+        ServerInfo& server = serverInfoList[each.GetText("key")];
+        server = {each.GetText("key"), each.GetText("name"), each.GetText("content"), each.GetText("socket"),
+                  each.GetText("address")};
+        if (ports[0] == 0) continue;
+        server.serverPath = fmt::format("ws://127.0.0.1:{}/ws", ports[0]);
+        server.getServerPath = fmt::format("127.0.0.1:{}", ports[1]);
+        server.abServerPath = fmt::format("http://127.0.0.1:{}/", ports[2]);
+    }
     signTeamId = Value("store.signTeamId").ToText();
     packageIosName = Value("store.packageIosName").ToText();
     packageAndroidName = Value("store.packageAndroidName").ToText();

@@ -43,7 +43,7 @@ public:
     static inline int connectServerIndex = 0;  // entry 0 talks in plain text, all others packed
     static inline std::string serverPath, abServerPath, choiceServerAddress;
     static inline bool choiceServer = false;  // developers choose a server at the start
-    // Ports of the local server: socket, address service, content. 0: as in the file.
+    // Of the local server, which then stands in for all in the file: socket, address service, content. 0: it does not.
     static inline int ports[3] = {};
 
     // --- Switches

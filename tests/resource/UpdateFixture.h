@@ -74,8 +74,9 @@ public:
         for (char c; read(ends[0], &c, 1) == 1 && c != '\n';) line += c;
         close(ends[0]);
         addresses = core::Json::Parse(line);
-        // An app that starts quickly: it has its settings, and no pictures.
-        core::Files::Write(App() + "/config.json", *core::Files::Read(SOURCE_DIR "/assets/config.json"));
+        // An app that starts quickly: it has no pictures. It knows this server by its ports alone.
+        core::Files::Write(App() + "/config.json", R"({"servers": [{"key": "live", "address": "play.example.com",
+            "socket": "wss://play.example.com/ws", "content": "https://files.example.com/tales/"}]})");
         core::Files::Write(App() + "/sprites.json", R"({"pages": [], "sprites": {}})");
         std::filesystem::create_directory_symlink(BINARY_DIR "/assets/fonts", App() + "/fonts");
         core::Files::Write(App() + "/publisher.key", core::ToBase64(keys.publicKey));
