@@ -208,6 +208,34 @@ TEST_F(RenewableTest, AViewAsksAgainForWhatFailedWhileItIsOnTheScreen) {
     EXPECT_TRUE(device.Wait([&] { return Width(first) == 1 && Width(later) == 1; }));
 }
 
+TEST_F(RenewableTest, WhatBreaksOffGoesOnUnlessItIsAnotherFileByThen) {
+    const engine::SceneObject& view = engine::SceneObject::Create("view");
+    const std::string sent(3'000'000, 'a'), other(2'000'000, 'b');
+    const auto get = [&](const std::string& key) {
+        Serve(key, sent);
+        RenewableResource::Get(
+            {.key = key, .view = &view},
+            [this](const RenewableDownloadHandler& got) {
+                heard.push_back(fmt::format("{} {}", got.buffer().back(), got.buffer().size()));
+            },
+            [this] { heard.push_back("broken"); });
+    };
+    publisher.Tell("cut 900000");
+    get("song");
+    EXPECT_THAT(Heard(1), ElementsAre("a 3000000"));
+
+    for (const bool isReplaced : {true, false}) {
+        const std::string key = isReplaced ? "replaced" : "without parts";
+        publisher.Tell("ranges off\ncut 900000");
+        get(key);
+        EXPECT_THAT(Heard(1), ElementsAre("broken"));
+        if (isReplaced) Serve(key, other);
+        publisher.Tell(isReplaced ? "ranges on\ncut off" : "cut off");
+        device.Frame(RenewableResource::PollingTime + 1);
+        EXPECT_THAT(Heard(1), ElementsAre(isReplaced ? "b 2000000" : "a 3000000"));
+    }
+}
+
 TEST_F(RenewableTest, ThePoolHoldsFourCoversAndLetsGoOfAllButTheOneInUse) {
     const auto held = [](RPKey part) {
         std::string keys;

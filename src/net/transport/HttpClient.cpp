@@ -124,8 +124,11 @@ void HttpTransfer::State::Start() {
     }
     for (const auto& [name, value] : request.headers)
         headers = curl_slist_append(headers, fmt::format("{}: {}", name, value).c_str());
-    if (request.resumeAt > 0)
+    if (request.resumeAt > 0) {
         headers = curl_slist_append(headers, fmt::format("Range: bytes={}-", request.resumeAt).c_str());
+        if (request.tag.starts_with('"'))  // a weak one cannot be asked for
+            headers = curl_slist_append(headers, ("If-Range: " + request.tag).c_str());
+    }
     if (headers) set(CURLOPT_HTTPHEADER, headers);
 
     // What waits for an answer says nothing itself, so the system has to ask.
@@ -194,7 +197,7 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
 
 void HttpTransfer::State::BeginBody(int status) {
     bodyBegan = true;
-    const bool isPart = status == kPartial && ToFile(status);
+    const bool isPart = status == kPartial;
     if (isPart && !IsTheRest())
         throw std::runtime_error("the server sent another part than the one that was asked for");
     const std::int64_t kept = isPart ? request.resumeAt : 0;
@@ -209,7 +212,8 @@ void HttpTransfer::State::BeginBody(int status) {
 }
 
 bool HttpTransfer::State::IsTheRest() const {
-    return response.Header("content-range").starts_with(fmt::format("bytes {}-", request.resumeAt));
+    return response.Header("content-range").starts_with(fmt::format("bytes {}-", request.resumeAt)) &&
+           (request.tag.empty() || response.Header("etag") == request.tag);
 }
 
 // A line that breaks off says nothing of the next attempt, nor does a server that is in trouble.

@@ -37,7 +37,8 @@ struct HttpRequest {
     // is fetched, and the file begins anew. It leaves the room that core::Disk keeps for the reader's own, and goes
     // when there is none for it.
     std::string file{};
-    std::int64_t resumeAt = 0;
+    std::int64_t resumeAt = 0;  // without a file, the body of a 206 begins here
+    std::string tag{};          // the ETag of what those bytes are of, if it has one: nothing else goes on with them
     // The request fails as soon as more bytes come than this, with those that the file had before.
     std::int64_t limit = 64 << 20;
     // For a file whose own beginning tells how long it may be: asked once that has come, if the limit does not do. On

@@ -102,7 +102,8 @@ std::int64_t DownloadItem::Remembered() {
 
 void DownloadItem::Transfer() {
     const std::int64_t limit = announced.length > 0 ? std::min(largest, announced.length) : largest;
-    HttpRequest request{.url = Address(), .headers = headers, .file = Part().Path(), .limit = limit};
+    HttpRequest request{
+        .url = Address(), .headers = headers, .file = Part().Path(), .tag = announced.tag, .limit = limit};
     if (isBundle) request.limitOf = &ArrivingBundle::MayHave;
     try {
         request.resumeAt = Remembered();
@@ -113,15 +114,12 @@ void DownloadItem::Transfer() {
         return Fail(error);
     }
     if (size > 0 && request.resumeAt == size) return Check();
-    if (request.resumeAt > 0 && announced.tag.starts_with('"')) request.headers.emplace_back("If-Range", announced.tag);
     transfer = HttpClient::Send(this, std::move(request), [this](HttpResponse& response) { Arrived(response); });
 }
 
 void DownloadItem::Arrived(const HttpResponse& response) {
     if (!response.Ok()) return Fail(response);
     answer = response;
-    if (response.status == kPartial && response.Header("etag") != announced.tag)
-        return Reject("the server has other content now");
     // A server may send a shorter part than it was asked for, and a body without a length may end anywhere.
     const bool saidItsLength = response.status != kPartial && response.length >= 0;
     if (!saidItsLength && transfer.Received() < announced.length)

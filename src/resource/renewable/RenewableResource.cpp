@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int kFetchesAtATime = 3, kNotFound = 404;
+constexpr int kFetchesAtATime = 3, kPartial = 206, kNotFound = 404;
 
 bool StaysInDataFolder(const std::string& key) {
     try {
@@ -136,13 +136,29 @@ void RenewableResource::OnFrame(float dt) {
 
 void RenewableResource::Download(const TaskRef& task) {
     const bool isSound = task->request.type == DownloadFileType::Audio;
-    HttpClient::Send(this, {.url = task->request.Url(), .limit = isSound ? kLargestRenewedSound : kLargestRenewed},
-                     [this, task](HttpResponse& response) {
-                         if (response.Ok()) return Decode(task, std::move(response.body));
-                         const std::string reason =
-                             response.error.empty() ? fmt::format("HTTP {}", response.status) : response.error;
-                         GiveUp(task, reason, response.status == kNotFound || response.isTooLong);
-                     });
+    HttpClient::Send(this,
+                     {.url = task->request.Url(),
+                      .resumeAt = std::ssize(task->begun),
+                      .tag = task->tag,
+                      .limit = isSound ? kLargestRenewedSound : kLargestRenewed},
+                     [this, task](HttpResponse& response) { Arrived(task, response); });
+}
+
+void RenewableResource::Arrived(const TaskRef& task, HttpResponse& response) {
+    const std::size_t before = task->begun.size();
+    if (response.status == kPartial) response.body = std::exchange(task->begun, {}).append(response.body);
+    if (response.Ok()) {
+        task->begun.clear();
+        return Decode(task, std::move(response.body));
+    }
+    const std::string_view tag = response.Header("etag");
+    if (response.status < 300 && !response.isTooLong && tag.starts_with('"')) {
+        task->begun = std::move(response.body);
+        task->tag = tag;
+        if (task->begun.size() > before) return Download(task);  // a line that breaks says nothing of the next one
+    }
+    const std::string reason = response.error.empty() ? fmt::format("HTTP {}", response.status) : response.error;
+    GiveUp(task, reason, response.status == kNotFound || response.isTooLong);
 }
 
 void RenewableResource::Decode(const TaskRef& task, std::optional<std::string> bytes) {

@@ -21,6 +21,8 @@
 #include "core/Delegate.h"
 #include "resource/renewable/RenewableRequest.h"
 
+struct HttpResponse;
+
 class RenewableResource : public SceneSingleton<RenewableResource> {
     CLASS_TYPE(RenewableResource)
 
@@ -56,6 +58,7 @@ private:
         TaskStatus status = TaskStatus::Ready;
         bool local = false;  // its file is there
         std::uint64_t number = 0;
+        std::string begun{}, tag{};  // what came of it before the line broke, and its ETag
         struct Asker {
             Success success;
             Failure fail;
@@ -71,6 +74,7 @@ private:
     struct Body;
 
     void Download(const TaskRef& task);
+    void Arrived(const TaskRef& task, HttpResponse& response);
     // Of a download, or of the task's file when there are no bytes.
     void Decode(const TaskRef& task, std::optional<std::string> bytes);
     void Deliver(const TaskRef& task, Body body);
