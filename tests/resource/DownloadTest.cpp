@@ -135,6 +135,15 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
     }
 }
 
+TEST_F(DownloadTest, WhatHasArrivedStaysInTheProgressWhileTheNextAttemptBegins) {
+    Puppet server({Whole(""), Whole("0123"), Whole(""), Part(4, "456789")});
+    const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);
+    item->autoDownloadSize = 10;
+    item->LoadProcessEvent = [](DownloadItem& each) { EXPECT_GE(each.process() * 10, each.furthest); };
+    ASSERT_TRUE(Wait([&] { return item->complate; }));
+    EXPECT_TRUE(item->successed);
+}
+
 TEST_F(DownloadTest, WhoHasAskedForTheSizeAsksNoSecondTime) {
     Puppet server({Whole(""), Whole("0123456789")});
     const auto item = std::make_shared<DownloadItem>("file", server.url, "");

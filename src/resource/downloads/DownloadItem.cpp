@@ -59,7 +59,8 @@ void DownloadItem::StartDown() {
         return End(false);
     }
     transfer.Abort();
-    SetProcess(0);
+    // What earlier attempts have brought counts: on a bad line, each may be over within a frame.
+    SetProcess(size > 0 ? std::min(1.f, static_cast<float>(Part().Arrived()) / static_cast<float>(size)) : 0);
     transferring = true;
     if (attempt > 1) announced = {};
     // A size that is known spares a small file the question, and `GetContentSize` has asked it already.
