@@ -239,6 +239,7 @@ TEST_F(GiftsTest, TheMarkOfTheDailyGiftIsThatOfTheAccountAndOfTheDay) {
     for (int asked = 1; asked <= 2; ++asked) {
         clock->Advance(4200);  // each device asks at a moment of its own
         ASSERT_TRUE(Wait([&] { return NetTest::Received(1067) == asked; }));
+        Settle();  // while an answer is awaited, the same is not asked again
     }
     EXPECT_TRUE(Wait([] { return Dot(RedKey::SignIn); })) << "the server has one";
 }
