@@ -35,9 +35,9 @@ TEST_F(ScrollViewTest, FollowsTheFingerGlidesAndComesBack) {
     Wait(0.1f);
     EXPECT_EQ(view.Normalized(), (Vec2{0, 1}));
 
-    // The first 16 units tell a drag from a tap and do not move it.
+    // The first 24 units, here two steps, tell a drag from a tap and do not move it.
     Drag({0, -100}, {0, 100});
-    EXPECT_NEAR(view.content->WorldRect().Top(), 200 + 200 - 20, 0.1);
+    EXPECT_NEAR(view.content->WorldRect().Top(), 200 + 200 - 40, 0.1);
     Send(RawInput::Up, {0, 100});
     const float released = view.Normalized().y;
     Wait(0.3f);

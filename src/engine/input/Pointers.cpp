@@ -11,7 +11,7 @@ namespace engine {
 
 namespace {
 // A finger that rests trembles; only beyond this many units does it drag.
-constexpr float kDragThreshold = 16;
+constexpr float kDragThreshold = 24;
 
 // The second of two taps lies so near to the first, in units.
 constexpr float kSameSpot = 120;
