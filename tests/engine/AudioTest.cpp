@@ -1,5 +1,6 @@
 #include "engine/audio/Audio.h"
 
+#include <SDL2/SDL.h>
 #include <sndfile.h>
 
 #include <cmath>
@@ -179,6 +180,15 @@ TEST_F(AudioTest, SoundComesBackWithItsDevice) {
         audio.Advance(1);
         std::this_thread::sleep_for(1ms);
     }
+}
+
+TEST_F(AudioTest, ASoundServerThatStartsAfterTheAppIsFound) {
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", "/no/such/folder", 1);
+    AudioSystem audio(true);
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    audio.Advance(10);
+    EXPECT_STREQ(SDL_GetCurrentAudioDriver(), "dummy");
 }
 
 TEST_F(AudioTest, BrokenSoundsAreRefusedWithAReason) {

@@ -149,7 +149,9 @@ struct AudioSystem::Mixer {
     }
 
     void OpenDevice() {
-        if (!SDL_WasInit(SDL_INIT_AUDIO) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
+        // SDL keeps to the kind of sound server that it found first, and that may have been none.
+        if (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || SDL_GetNumAudioDevices(0) == 0) return;
         SDL_AudioSpec wanted{};
         wanted.freq = kRate;
         wanted.format = AUDIO_S16SYS;
@@ -171,7 +173,7 @@ struct AudioSystem::Mixer {
         constexpr float kEvery = 2;  // seconds
         if (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) return;
         if (device) SDL_CloseAudioDevice(std::exchange(device, 0));
-        if ((sinceLook += dt) < kEvery || SDL_GetNumAudioDevices(0) == 0) return;
+        if ((sinceLook += dt) < kEvery) return;
         sinceLook = 0;
         OpenDevice();
     }
