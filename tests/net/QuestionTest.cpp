@@ -121,12 +121,14 @@ TEST_F(QuestionTest, WhatTheAppRepeatsByItselfWaitsLongerEachTime) {
 }
 
 TEST_F(QuestionTest, WhatIsAskedOnceEndsOnceWhateverBecomesOfItsAnswer) {
-    Questions::patience = std::chrono::milliseconds(200);
-    server->Tell("lose 1067");
-    NetProtocolManager::AskOnce(kSignIn, {}, Hear("claim"));
-    ASSERT_TRUE(WaitFor(1));
-    server->Tell("delay 1067 0.5");
-    NetProtocolManager::AskOnce(kSignIn, {}, Hear("claim"));
+    // Given up at once; an answer that is swapped comes behind the next one, and so as late as this test wants.
+    Questions::patience = Questions::patience.zero();
+    server->Tell("lose 1067\nswap 1067");
+    for (const std::size_t ended : {1, 2}) {
+        NetProtocolManager::AskOnce(kSignIn, {}, Hear("claim"));
+        ASSERT_TRUE(WaitFor(ended));
+    }
+    ASSERT_TRUE(WaitForServer());
     ASSERT_TRUE(WaitFor(3));
     Questions::patience = std::chrono::seconds(10);
     NetProtocolManager::AskOnce(kSignIn, {}, Hear("claim"));
@@ -134,12 +136,12 @@ TEST_F(QuestionTest, WhatIsAskedOnceEndsOnceWhateverBecomesOfItsAnswer) {
     EXPECT_THAT(replies, ElementsAre("claim -1", "claim -1 repeated", "claim 0 news", "claim 0"));
 
     replies.clear();
-    Questions::patience = std::chrono::milliseconds(200);
-    server->Tell("refuse 1067 500\ndelay 1067 0.5");
+    Questions::patience = Questions::patience.zero();
+    server->Tell("refuse 1067 500\nswap 1067");
     NetProtocolManager::AskOnce(kSignIn, {}, Hear("refused"));
     ASSERT_TRUE(WaitFor(1));
     Questions::patience = std::chrono::seconds(10);
-    ASSERT_TRUE(WaitForServer());
+    for (int answer = 0; answer < 2; ++answer) ASSERT_TRUE(WaitForServer());  // the refusal comes between them
     EXPECT_THAT(replies, ElementsAre("refused -1")) << "nobody waits for a late refusal";
 
     replies.clear();
