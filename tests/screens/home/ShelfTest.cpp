@@ -205,8 +205,14 @@ TEST_F(ShelfTest, BannersTurnByThemselvesAndThePointsFollow) {
     EXPECT_EQ(chosen(), 0);
     Pass(5);
     EXPECT_EQ(chosen(), 1);
-    tab.OnValueChanged(8, {});
-    EXPECT_EQ(chosen(), 2);
+    const engine::Ref<InfiniteLoopItem> cell = tab.scroll_banner->items[0];
+    Shelf({}, R"(,"carouselBook":)" + Books(3));
+    EXPECT_EQ(chosen(), 1);
+    EXPECT_TRUE(cell) << "a finger may be on it";
+    Shelf({}, R"(,"carouselBook":)" + Books(2));
+    EXPECT_EQ(chosen(), 0);
+    tab.OnValueChanged(7, {});
+    EXPECT_EQ(chosen(), 1);
     Shelf({});
     EXPECT_FALSE(tab.scroll_banner->Owner().Active());
 }

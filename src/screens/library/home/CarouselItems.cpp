@@ -2,6 +2,8 @@
 
 #include <fmt/core.h>
 
+#include <utility>
+
 #include "resource/renewable/RenewableUtils.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
@@ -30,18 +32,19 @@ void ItemBookProgress::OnClick() {
 }
 
 void ItemEngagement::Refresh() {
-    book = Source.Get<std::shared_ptr<BookCharacterInformation>>();
+    const auto former = std::exchange(book, Source.Get<std::shared_ptr<BookCharacterInformation>>());
     if (!book) return;
     ID = book->ID;
     txt_name->SetLiteral(book->name);
     txt_description->SetLiteral(book->description);
     txt_button->SetLiteral(book->play);
 
+    asset_background->CreateAsset(book->background, RenewableUtils::AssetKey(book->background));
+    if (former && former->character == book->character && asset_character->key == book->character) return;
     UIFadeIn& fade = asset_character->Owner().GetOrAdd<UIFadeIn>();
     fade.Default();  // the character before is not seen under this name
     asset_character->CreateAsset(book->character, RenewableUtils::AssetKey(book->character), 0,
                                  {&fade, &UIFadeIn::Begin});
-    asset_background->CreateAsset(book->background, RenewableUtils::AssetKey(book->background));
 }
 
 void ItemEngagement::OnClick() {

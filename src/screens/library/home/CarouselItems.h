@@ -1,16 +1,28 @@
 #pragma once
 // The cells of the home screen's carousels.
 
+#include <algorithm>
+
 #include "services/books/records/BookInformation.h"
 #include "ui/items/ItemBook.h"
 #include "ui/lists/InfiniteLoopScroll.h"
 
-// A single record stands still and alone, where the carousel would show it again on either side.
+// A single record stands still and alone, where the carousel would show it again on either side. The same ones as
+// before are shown anew where they are, since a finger may be on them; else it begins at the first, and returns true.
 template <class Record>
-void ShowInCarousel(InfiniteLoopScroll& scroll, const std::vector<Record>& records) {
+bool ShowInCarousel(InfiniteLoopScroll& scroll, const std::vector<Record>& records) {
+    const auto isSame = [](const core::Any& shown, const Record& record) {
+        return shown.Get<Record>()->ID == record->ID;
+    };
+    if (!records.empty() && std::ranges::equal(scroll.source, records, isSame)) {
+        scroll.source.assign(records.begin(), records.end());
+        for (const auto& item : scroll.items) item->Refresh(item->Index, scroll.source.at(item->Index));
+        return false;
+    }
     scroll.Lock = records.size() == 1;
     scroll.Refresh(std::vector<core::Any>(records.begin(), records.end()));
     for (std::size_t i = 1; scroll.Lock && i < scroll.items.size(); ++i) scroll.items[i]->Owner().SetActive(false);
+    return true;
 }
 
 class ItemBookInfiniteLoop : public InfiniteLoopItem {

@@ -45,9 +45,9 @@ void ItemBookGroupSingle::Refresh(const BookcaseRef& shown) {
     if (!shown) return;
     Take(shown);
     scroll->onValueChanged = {this, [this](int index, const core::Any&) { ItemPoint::Select(points, index); }};
-    ShowInCarousel(*scroll, books);
+    const bool isNew = ShowInCarousel(*scroll, books);
     ItemPoint::Show(points, pap_point, books.size() > 1 ? books.size() : 0);
-    ItemPoint::Select(points, 0);
+    if (isNew) ItemPoint::Select(points, 0);
     SetActive(!books.empty() || permanent);
 }
 

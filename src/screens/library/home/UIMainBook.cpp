@@ -77,9 +77,9 @@ void UIMainBook::RefreshBanners() {
         return HideArea(kPoints);
     }
     count = static_cast<int>(banners.size());
-    ShowInCarousel(*scroll_banner, banners);
+    const bool isNew = ShowInCarousel(*scroll_banner, banners);
     ItemPoint::Show(item_points, pap_point, banners.size());
-    OnValueChanged(0, {});
+    if (isNew) OnValueChanged(0, {});
 }
 
 void UIMainBook::OnValueChanged(int index, const core::Any&) {
