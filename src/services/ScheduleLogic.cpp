@@ -42,7 +42,7 @@ void LoadVideos() {
 // What another day changes. Nobody has asked for it, so a refusal is not told.
 constexpr std::pair<ENetProtocolId, void (*)(NetProtocol& reply)> kNews[] = {
     {ENetProtocolId::ActivitySignIn, [](NetProtocol& reply) { ActivityLogic::Instance->TakeSignIn(reply.data); }},
-    {ENetProtocolId::BookShelf, [](NetProtocol& reply) { BookLogic::Instance->ReadShelf(reply.data); }},
+    {ENetProtocolId::BookShelf, [](NetProtocol& reply) { BookLogic::Instance->OnReceive_Shelf(reply); }},
     {ENetProtocolId::BookToday, [](NetProtocol& reply) { BookLogic::Instance->OnReceive_Today(reply); }},
     {ENetProtocolId::MailList, [](NetProtocol& reply) { MailLogic::Instance->OnReceive_Mail(reply); }}};
 

@@ -154,7 +154,11 @@ void BookLogic::OnReceive_Library(NetProtocol& protocol) {
 }
 
 void BookLogic::OnReceive_Shelf(NetProtocol& protocol) {
-    shelfAwaited = false;
+    // A later hour's shelf changes only what is shown. A script may have taken its answer, and handed it on.
+    if (const bool isOfLogin = std::exchange(shelfAwaited, false); protocol.question && !isOfLogin) {
+        if (protocol.code == 0) ReadShelf(protocol.data);
+        return;
+    }
     UI::UIManager& ui = *UI::UIManager::instance;
     // A login may be repeated while a story is open.
     const bool reading = GameLogic::GetInGameOrLoadGame();

@@ -51,7 +51,6 @@ public:
     // --- The load after a login (BookLibrary.cpp). The shelf's reply runs EnterNext and opens the home screen.
     void Enter(bool isFirst);
     void EnterNext();
-    void ReadShelf(const core::Json& data);
     // Once the device has another account, or none until the server names one.
     void ForgetOtherReader();
 
@@ -244,6 +243,7 @@ private:
 
     BookRef StoreFrom(const core::Json& json);
     std::vector<std::string> StoreAll(const core::Json& list);  // their ids
+    void ReadShelf(const core::Json& data);
     void AwaitShelf();
     void OnReconnected(int event, const EventArgs& args);
     int DrawKeyword() const;

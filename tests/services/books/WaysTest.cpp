@@ -155,6 +155,17 @@ TEST_F(WaysTest, AnAppThatStaysOpenHasTheBooksAndAdvertsOfTheNewDay) {
     EXPECT_TRUE(Wait([&] { return areFree() && adverts.bookAdShowCount == 0; }));
 }
 
+TEST_F(WaysTest, TheShelfOfALaterHourTakesNobodyHomeAlsoWhereAScriptHandsItOn) {
+    GoHome();
+    NetProtocolManager::Remove("1002");
+    NetProtocolManager::Add("1002", [this](NetProtocol& reply) { library.OnReceive_Shelf(reply); });
+    ui.RemovePanel(EUIPanel::UIMain);
+    clock->Advance(2 * 3600);
+    ASSERT_TRUE(Wait([] { return Received(1002) == 2; }));
+    Settle();
+    EXPECT_FALSE(IsOpen(EUIPanel::UIMain));
+}
+
 TEST_F(WaysTest, WhereTheDevicesClockIsWrongTheServersCounts) {
     const std::int64_t now = Timer::RealNowTime();
     clock->now += std::chrono::hours(5);
