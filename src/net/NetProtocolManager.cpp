@@ -325,6 +325,7 @@ void AddKey(const std::string& key, const ScriptHandler& handler) {
         reply->msg = protocol.msg;
         reply->data = protocol.data;
         reply->question = protocol.question;
+        reply->isNews = protocol.isNews;
         const Quelba::QuelbaDelegateFactory::Listening listening(handler);
         handler(reply);
     });

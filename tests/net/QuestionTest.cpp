@@ -6,6 +6,7 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"
+#include "script/host/Conversion.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -241,6 +242,18 @@ TEST_F(QuestionTest, AScriptThatSendsFirstAndListensSecondHearsTheRefusalOnce) {
     NetProtocolManager::AddMessage(R"({"mId":1041,"userId":"","code":500})");  // which nobody has asked
     Tick();
     EXPECT_EQ(Quelba::ScriptManager::instance->Execute("return heard").ToString()->ToUtf8(), "404 ");
+}
+
+TEST_F(QuestionTest, AScriptCanHandOnThatNobodyWaitsForAnAnswer) {
+    Quelba::ScriptManager::instance->Execute(R"(
+        var net = importType("NetProtocolManager")
+        net.Remove("1067")
+        net.Add("1067", (answer) => { kept = answer })
+    )");
+    NetProtocolManager::AddMessage(R"({"mId":1067,"userId":"","code":0})");
+    Tick();
+    const core::Any kept = Quelba::ToAny(Quelba::ScriptManager::instance->Execute("return kept"));
+    EXPECT_TRUE(kept.Get<std::shared_ptr<NetProtocol>>()->isNews);
 }
 
 TEST_F(QuestionTest, AnAnswerThatComesWithTheEndOfItsConnectionCounts) {
