@@ -43,6 +43,10 @@ class Choices(StageTest):
         self.three("drag 498 1940 518 1950 0.5\nread until 5\n")
         self.assert_taken(["C"], 20)
 
+    def test_a_swipe_over_an_option_buys_nothing(self):
+        self.three("drag 250 1636 750 1646 0.2\nsleep 3\n")
+        self.assert_taken([], 20)
+
     def test_a_free_pick_overtakes_a_price_that_is_still_asked_for(self):
         self.three(f"server delay 1130 0.6\n{FIRST}{THIRD}sleep 2\nread until 5\n")
         self.assert_taken(["C"], 20)

@@ -2,6 +2,7 @@
 
 #include "app/EventManager.h"
 #include "core/Utf.h"
+#include "engine/Engine.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/TouchArea.h"
 
@@ -21,9 +22,9 @@ void OverflowView::Fit(float contentHeight, float room) {
     ShowOverflow();
     page = 0;
     followed = 0;
-    StopMovement();
     // A finger that still holds the text before lets go. A list is the same one with another row.
-    if (text || !overflows) ScrollView::OnDisable();
+    if (Dragging() && (text || !overflows)) engine::Engine::Get().pointers->Cancel();
+    StopMovement();
     MoveContent({content->AnchoredPosition().x, 0});
 }
 
@@ -80,9 +81,8 @@ void OverflowView::MoveContent(engine::Vec2 position) {
 // end, still taps.
 void OverflowView::PointerClick(engine::Pointer& pointer) {
     constexpr float kSlip = 40;
-    if (!passesTaps || (pointer.dragging && !Dragging())) return;
-    const float scrolled = Dragging() ? content->AnchoredPosition().y + Overshoot().y - dragFrom : 0;
-    if (std::abs(scrolled) < kSlip) EventManager::SendEvent(EEvent::Stage_OnClick);
+    const float scrolled = pointer.dragging ? content->AnchoredPosition().y + Overshoot().y - dragFrom : 0;
+    if (passesTaps && std::abs(scrolled) < kSlip) EventManager::SendEvent(EEvent::Stage_OnClick);
 }
 
 // The next page is counted from where the finger leaves it.

@@ -22,9 +22,7 @@ public:
     void Reach(float depth);
     void Follow(const engine::Label& typed);  // brings the last word that is seen of it into view
 
-    unsigned Handles() const override {
-        return (overflows ? ScrollView::Handles() : 0u) | (passesTaps ? Press | Click : 0u);
-    }
+    unsigned Handles() const override { return ScrollView::Handles() | (passesTaps ? Press | Click : 0u); }
     void PointerClick(engine::Pointer&) override;
     void BeginDrag(engine::Pointer&) override;
 
