@@ -180,6 +180,11 @@ TEST_F(PopUps, AMailNamesCharactersAndGoesWithADoubleTapOrByItself) {
     EXPECT_EQ(advances, 2);
     Pass(9);
     EXPECT_EQ(advances, 3);
+    ZelGameUILogic::ShowPhoneEmail("Teo", words, [&] { ++advances; });
+    Pass(11);
+    Tap("PhoneMail/card", 3);
+    Tap("PhoneMail/card");
+    EXPECT_EQ(advances, 4);
 }
 
 TEST_F(PopUps, AFeedHoldsItsOwnPostsAndWaitsForEverForTwoTaps) {
@@ -200,6 +205,26 @@ TEST_F(PopUps, AFeedHoldsItsOwnPostsAndWaitsForEverForTwoTaps) {
     EXPECT_EQ(advances, 0);
     Tap("PhoneDynamic/scroll");
     EXPECT_EQ(advances, 1);
+}
+
+TEST_F(PopUps, ATapThatStopsAScrollingFeedIsNoneToPutItAway) {
+    ZelGameUILogic::ShowPhoneDynamic(
+        R"([{"c": "a"}, {"c": "b"}, {"c": "c"}, {"c": "d"}, {"c": "e"}, {"c": "f"}, {"c": "g"}, {"c": "h"}, {"c": "i"}, {"c": "j"}, {"c": "k"}, {"c": "l"}])",
+        [&] { ++advances; });
+    Pass(1);
+    const engine::Vec2 spot = MiddleOf("PhoneDynamic/scroll");
+    for (int round = 0; round < 2; ++round) {
+        engine.pointers->Feed({engine::RawInput::Down, spot});
+        Pass(0.02);
+        for (int i = 1; i < 8; ++i) {
+            engine.pointers->Feed({engine::RawInput::Move, spot - engine::Vec2{0, 20.f * i}});
+            Pass(0.02);
+        }
+        engine.pointers->Feed({engine::RawInput::Up, spot - engine::Vec2{0, 140}});
+        Pass(0.1);
+        Tap("PhoneDynamic/scroll", 1.5);
+    }
+    EXPECT_EQ(advances, 0);
 }
 
 TEST_F(PopUps, ASocialPostReplacesTheOneBeforeAndTakesNoTouch) {

@@ -17,7 +17,7 @@ class PhonePopUp : public StoryPopUp {
     CLASS_TYPE(PhonePopUp)
 
 public:
-    float intervalTime = 0.7f;  // from the first tap to the second, at most, on what goes by itself
+    float intervalTime = 0.7f;  // from the first tap to the second, at most, in its first ten seconds
     float allTimer = 0;         // since it was shown, or last scrolled
     int clickCount = 0;
 
