@@ -430,6 +430,12 @@ TEST_F(Player, AnEndThatIsToldOnceMoreIsNotThatOfTheNextChapter) {
     EXPECT_EQ(opened["varList"].Count(), 1U);
 }
 
+TEST_F(Player, AnotherDeviceThatHasReadToTheEndOfTheBookWins) {
+    const session::Journal journal = session::Journal::FromJson(core::Json::Parse(
+        R"({"book": "tale", "told": [{"id": 1005, "body": {"rowNo": "end", "chapterId": "13"}, "sent": true}]})"));
+    EXPECT_FALSE(journal.PlaceOf(core::Json::Parse(R"({"mainChptNo": 5, "chapterId": "15", "rowNo": "end"})")));
+}
+
 // Else what was said there is forgotten, and the line would be made anew.
 TEST_F(Player, APlaceThatIsToldOnceMoreIsStillKnownByWhoeverReturns) {
     session::Journal journal = session::Journal::FromJson(core::Json::Parse(

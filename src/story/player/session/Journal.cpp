@@ -303,7 +303,7 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
     };
     const auto isOver = [&](const Entry& each) {
         return mayBe(each) && isEnd(each) &&
-               (row == GameLogic::endKey || (row == GameLogic::startKey && IsFollowing(gameInfo)));
+               ((row == GameLogic::endKey && AwaitsEnd()) || (row == GameLogic::startKey && IsFollowing(gameInfo)));
     };
     auto place = std::find_if(entries.rbegin(), entries.rend(), isIt);
     // Who comes back to the end may be about to tell it once more, and that is over, too.
