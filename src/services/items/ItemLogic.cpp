@@ -97,10 +97,15 @@ void ItemLogic::UseMultipleItem(const std::string& ids) { SendUserItem(Json::Obj
 
 void ItemLogic::SendUserItem(const Json& body) {
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
-    // Nothing was given, but it may have opened a book.
-    const auto tellLost = [](const std::string& words) {
+    // Nothing was given, but a ticket that has left the bag has opened its book.
+    const auto withId = [id = body.GetInt("bagItemIds")](const ItemRef& item) { return item && item->id == id; };
+    const auto used = std::ranges::find_if(itemDataList, withId);
+    const auto tellLost = [withId, does = used == itemDataList.end() ? "" : (*used)->brief](const std::string& words) {
         core::Log::Info("Using an item: {}", words);
-        UI::UIManager::instance->OpenPanel_Notice("Notice_AnswerLost", UI::NoticeType::Fade);
+        UI::UIManager& ui = *UI::UIManager::instance;
+        if (does.empty() || std::ranges::any_of(itemDataList, withId))
+            return ui.OpenPanel_Notice("Notice_AnswerLost", UI::NoticeType::Fade);
+        ui.OpenPanel_MessageBox("Tips", does, nullptr, nullptr, 0);
     };
     NetProtocolManager::AskOnce(ENetProtocolId::UserUseItem, body,
                                 HearOfGift({instance, &ItemLogic::OnReceive_UseItemsData}, tellLost));

@@ -110,6 +110,13 @@ TEST_F(GiftsTest, WhatAnItemOpenedIsToldAlsoAfterALostAnswer) {
     use(404);
     const auto& notice = ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content;
     EXPECT_TRUE(Wait([&] { return notice == "Notice_AnswerLost"; }));
+
+    ui.ClosePanel(EUIPanel::UIMessageBox);
+    ItemLogic::itemDataList = {std::make_shared<ItemData>()};  // which the server no longer has
+    ItemLogic::itemDataList[0]->id = 1;
+    ItemLogic::itemDataList[0]->brief = "Opens every chapter.";
+    use(404);
+    EXPECT_TRUE(Wait([] { return IsOpen(EUIPanel::UIMessageBox); }));
 }
 
 TEST_F(GiftsTest, MailThatIsNotOnTheDeviceIsNeverAcknowledged) {
