@@ -29,7 +29,7 @@ public:
     // True when it is there; else tells the reader, tries again, and gives false.
     static bool ForceCheckNet(bool isNotice, bool isForceRetry);
 
-    static inline bool isLeft = false;     // the reader is in another app, or in another window
+    static inline bool isAway = false;     // the reader is in another app, or in another window
     static inline int appLaunchCount = 1;  // the number of this launch
     int initCompletedCount = 0;            // events CTRL_LogicInit that named something
     bool initCompleted = false;            // for scripts; stays as it is

@@ -130,7 +130,7 @@ void StartAppMono::AskToLeave() {
 }
 
 void StartAppMono::OnPause(bool paused) {
-    MainLogic::isLeft = paused;
+    MainLogic::isAway = paused;
     if (paused) AudioManager::SystemPause();
 }
 

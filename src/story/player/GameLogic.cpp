@@ -120,7 +120,7 @@ bool GameLogic::IsCovered() {
 }
 
 // Also while its reader is elsewhere: a phone then stops the whole app, and nowhere may it choose for them.
-bool GameLogic::Stands() { return ZelGameJLogic::runState == GameRunState::Pause || MainLogic::isLeft || IsCovered(); }
+bool GameLogic::Stands() { return ZelGameJLogic::runState == GameRunState::Pause || MainLogic::isAway || IsCovered(); }
 
 GameLogic::Action GameLogic::WhileOpen(Action action) {
     return [load = session::state.load, action = std::move(action)] {

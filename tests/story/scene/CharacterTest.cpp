@@ -110,7 +110,8 @@ TEST_F(CharacterTest, EachHasTheirOwnOutfitsWhateverTheyAreCalled) {
     outfits("wardrobe_old_mira", R"([{"key": "tea", "n": "old_mira", "c": "gown"}])");
     outfits("wardrobe_old",
             R"([{"key": "tea", "n": "old_mira", "c": "gown"}, {"key": "ball", "n": "old", "c": "coat"}])");
-    for (const auto& [name, suits] : {std::pair("old_mira", "tea"), {"old", "ball"}, {"mira", ""}}) {
+    outfits("wardrobe_teo", R"([{"key": "tea", "n": "", "c": "gown"}])");
+    for (const auto& [name, suits] : {std::pair("old_mira", "tea"), {"old", "ball"}, {"mira", ""}, {"teo", "tea"}}) {
         std::string has;
         for (const char* suit : {"tea", "ball"})
             if (Characters::IsGetSuit(name, suit)) has += suit;

@@ -185,7 +185,7 @@ void ZelGameCharacterLogic::ParseServerCharacterWardrobe(const std::string& varN
     const std::string name = varName.substr(kOutfitsRecord.size());
     core::Json own = core::Json::Array();
     for (const core::Json& each : value.Items())  // apps before this one have saved those of "old_mira" with "old", too
-        if (!each.Find("n") || each.GetText("n") == name) own.Add(each);
+        if (const std::string whose = each.GetText("n"); whose.empty() || whose == name) own.Add(each);
     DataOf(name).ParseJson(own);
 }
 

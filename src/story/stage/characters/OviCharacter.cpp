@@ -60,7 +60,6 @@ void OviCharacter::InitializeDef(const std::shared_ptr<OviCharacterDef>& definit
     if (!def->art) return;
     art->Initialize(def->name);
     art->Modify(def->art->size, def->pos, def->scale);
-    art->PartOrder();
 }
 
 // --- Coming and going
