@@ -156,7 +156,7 @@ class Place:
         return [self.chapter["number"]] * 2 if self.terms.get("free") else None
 
     def is_last(self):
-        return self.terms.get("last") or all(each["number"] <= self.chapter["number"] for each in self.rest())
+        return self.rowNo != "0" and self.terms.get("last") or all(each["number"] <= self.chapter["number"] for each in self.rest())
 
     def price(self, chapter):
         """In tickets. The first chapter costs nothing."""

@@ -127,6 +127,7 @@ def begin_new_version(reader, bookId: str, mainChptNo: int = 0, subChptNo: int =
     spent = reader.store.value("SELECT SUM(diamond) FROM choices WHERE account = ? AND book = ? AND chapter = ?", *here)
     reader.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter = ?", *here)
     place.restart_chapter()
+    place.open()
     if spent:
         reader.give(diamonds=spent)
     return {"refundDiamond": spent} if spent else {}

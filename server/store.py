@@ -2,7 +2,6 @@
 import contextlib
 import fcntl
 import json
-import math
 import os
 import pathlib
 import secrets
@@ -129,7 +128,8 @@ class Store:
         changes = [STEPS[each] for each in range(version, VERSION)] if version else [TABLES]
         self.database.executescript(f"BEGIN; {''.join(changes)} PRAGMA user_version = {VERSION}; COMMIT")
         self.clock_offset = 0  # milliseconds; tests move the days with it
-        self.latest = math.inf  # that the clock has shown; unknown at first
+        self.latest = max(self.value(f"SELECT MAX({column}) FROM {table}") or 0
+                          for table, columns in HAPPENED.items() for column in columns)  # that the clock has shown
 
     @staticmethod
     def _lock(folder):
@@ -201,11 +201,10 @@ class Store:
             raise
 
     def _follow_back(self, now):
-        """The clock may have been ahead. What happened meanwhile would be the newest for as long, so it happened just now."""
+        """The clock was ahead. What happened meanwhile would be the newest for as long, so it moves back with the clock."""
         for table, columns in HAPPENED.items():
             for each in columns:
-                self.run(f"UPDATE {table} SET {each} = ?1 WHERE {each} > ?1", now - 1)
-        self.run("UPDATE accounts SET ticketRecoveryEndTime = MIN(ticketRecoveryEndTime, ?)", now + TICKET_RETURNS_AFTER)
+                self.run(f"UPDATE {table} SET {each} = {each} - ? WHERE {each} >= ?", self.latest - now + 1, now)
 
     def record(self, source, record):
         self.run("INSERT INTO records VALUES (?, ?, ?)", self.now(), source, json.dumps(record, ensure_ascii=False))
@@ -272,7 +271,8 @@ class Reader:
         account = self.account
         if not account:
             return
-        now, due = self.store.now(), account["ticketRecoveryEndTime"]
+        now = self.store.now()
+        due = min(account["ticketRecoveryEndTime"], now + TICKET_RETURNS_AFTER)  # the clock may have been ahead
         free, paid = account["freeTicket"], account["paidTicket"]
         while 0 < due <= now and free + paid < TICKETS_THAT_RETURN:
             free += 1

@@ -222,6 +222,22 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(app.take_pushes()["1009"]["freeTicket"], 3)
         self.assertEqual(len((await new.get(1058))["dayTicketBooks"]), 1)
 
+    async def test_a_wrong_clock_leaves_what_was_read_last_in_its_order(self):
+        """Whether it is put right while the server runs or while it is off."""
+        app = await self.app().login("phone")
+        await app.get(1006, bookId="saffron-at-six")
+        await app.get(1006, bookId="rooftop-season")
+        for hours in -9000, 0, 9000:
+            await app.control(f"clock {hours}")
+            await app.get(1086)
+        await app.get(1006, bookId="saffron-at-six")
+        self.server.stop()
+        self.begin()
+        app = await self.app().login("phone")
+        await app.get(1006, bookId=BOOK)
+        self.assertEqual([book["bookId"] for book in (await app.get(1002))["lastThreeBooks"]],
+                         [BOOK, "saffron-at-six", "rooftop-season"])
+
     async def test_balances_that_the_app_has_missed(self):
         app = await self.app().login("phone")
         await app.control("bank freeTicket 0\nclock 2.1")
@@ -270,15 +286,16 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(taken, [[0, 1, 2], [0, 1, 1], [6, None, None]])
 
     async def test_who_is_in_the_last_chapter_when_another_follows_goes_on_to_it(self):
-        """Though the text that they read ends the book."""
-        app = await self.app().login("phone")
-        self.publish({"chapterId": 1})
-        await app.get(1006, bookId="b")
-        await app.get(1005, bookId="b", chapterId=1, rowNo="5")
-        self.publish({"chapterId": 1, "text": "New"}, {"chapterId": 2})
-        await app.get(1006, bookId="b")
-        await app.get(1110, bookId="b")
-        self.assertEqual((await app.get(1006, bookId="b"))["chapterId"], 2)
+        """Though the text that they read ends the book. Who has read nothing of it yet has the new text, which knows better."""
+        for row, chapter in ("5", 2), ("0", 1):
+            app = await self.app().login(row)
+            self.publish({"chapterId": 1})
+            await app.get(1006, bookId="b")
+            await app.get(1005, bookId="b", chapterId=1, rowNo=row)
+            self.publish({"chapterId": 1, "text": "New"}, {"chapterId": 2})
+            await app.get(1006, bookId="b")
+            await app.get(1110, bookId="b")
+            self.assertEqual((await app.get(1006, bookId="b"))["chapterId"], chapter)
 
     async def test_restarts(self):
         """What was paid for stays bought, and comes back when the chapter itself has changed."""
