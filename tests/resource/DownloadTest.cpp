@@ -9,6 +9,7 @@
 #include "core/TemporaryFolder.h"
 #include "resource/UpdateFixture.h"
 #include "resource/bundles/PublisherKey.h"
+#include "resource/renewable/RenewableResource.h"
 
 using namespace Resource;
 using core::Files;
@@ -132,6 +133,21 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
         EXPECT_EQ(server.Asked(), each.asked);
         const PartialFile part(item->filePath());
         EXPECT_FALSE(Files::Exists(part.Path()) || part.CanGoOn());
+    }
+}
+
+TEST_F(DownloadTest, APictureOrSoundIsWholeWhicheverPartsTheServerSends) {
+    const engine::SceneObject& view = engine::SceneObject::Create("view");
+    const std::vector<std::string> cases[] = {{Whole("0123"), Part(4, "45"), Part(6, "6789")},
+                                              {Whole("0123"), Answer(416), Part(0, "0123456789")}};
+    for (const auto& answers : cases) {
+        Puppet server(answers);
+        Config::abServerPath = server.url + "/";
+        std::string got;
+        RenewableResource::Get({.key = "song", .view = &view},
+                               [&](const RenewableDownloadHandler& song) { got = song.buffer(); });
+        EXPECT_TRUE(Wait([&] { return !got.empty(); }));
+        EXPECT_EQ(got, "0123456789") << server.Asked();
     }
 }
 

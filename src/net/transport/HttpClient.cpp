@@ -261,6 +261,7 @@ void HttpTransfer::State::End(CURLcode result) {
     const auto self = shared_from_this();
     if (IsRestRefused(result)) {  // all of it may still come, and what is there stays until then
         request.resumeAt = received = 0;
+        request.tag.clear();
         response = {};
         bodyBegan = false;
         Free();

@@ -59,8 +59,6 @@ void DownloadItem::StartDown() {
         return End(false);
     }
     transfer.Abort();
-    // What earlier attempts have brought counts: on a bad line, each may be over within a frame.
-    SetProcess(size > 0 ? std::min(1.f, static_cast<float>(Part().Arrived()) / static_cast<float>(size)) : 0);
     transferring = true;
     if (attempt > 1) announced = {};
     // A size that is known spares a small file the question, and `GetContentSize` has asked it already.
@@ -108,6 +106,8 @@ void DownloadItem::Transfer() {
     if (isBundle) request.limitOf = &ArrivingBundle::MayHave;
     try {
         request.resumeAt = Remembered();
+        // On a bad line, each attempt may be over within a frame.
+        SetProcess(size > 0 ? static_cast<float>(request.resumeAt) / static_cast<float>(size) : 0);
         if (size > request.resumeAt)
             core::Disk::CheckRoom(request.file, static_cast<std::uint64_t>(size - request.resumeAt));
         Files::AppendAt(request.file, static_cast<std::uint64_t>(request.resumeAt), {});  // or it says why not

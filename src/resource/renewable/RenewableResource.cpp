@@ -146,8 +146,12 @@ void RenewableResource::Download(const TaskRef& task) {
 
 void RenewableResource::Arrived(const TaskRef& task, HttpResponse& response) {
     const std::size_t before = task->begun.size();
-    if (response.status == kPartial) response.body = std::exchange(task->begun, {}).append(response.body);
-    if (response.Ok()) {
+    if (response.status == kPartial && !response.Header("content-range").starts_with("bytes 0-"))
+        response.body = std::exchange(task->begun, {}).append(response.body);
+    // A server may send a shorter part than it was asked for.
+    const bool isWhole = response.status != kPartial ||
+                         response.Header("content-range").ends_with(fmt::format("/{}", response.body.size()));
+    if (response.Ok() && isWhole) {
         task->begun.clear();
         return Decode(task, std::move(response.body));
     }
