@@ -109,8 +109,9 @@ void TimerManager::OnUpdate() {
     for (const TimerRef& timer : m_AddTimers) AddOnce(m_Timers, timer);
     m_DelTimers.clear();
     m_AddTimers.clear();
-    // A script's callback may tick the manager itself.
-    for (std::size_t i = 0; i < m_Timers.size(); ++i) TimerRef(m_Timers[i])->OnUpdate();
+    // A callback may delete others, and a script's may tick the manager itself.
+    for (std::size_t i = 0; i < m_Timers.size(); ++i)
+        if (const TimerRef timer = m_Timers[i]; std::ranges::count(m_DelTimers, timer) == 0) timer->OnUpdate();
 }
 
 void TimerManager::ForEach(const TimerType* type, void (Timer::*action)()) {
