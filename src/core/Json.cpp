@@ -1,7 +1,5 @@
 #include "core/Json.h"
 
-#include <fmt/core.h>
-
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -350,12 +348,7 @@ private:
         const std::string_view rest(at, static_cast<std::size_t>(end - at));
         for (const std::string_view quote : {"“", "”", "„", "‘", "’", "'"})
             if (rest.starts_with(quote)) Fail(at, std::string(quote) + " is no quotation mark here: write \"");
-        std::size_t next = 0;
-        const char32_t sign = rest.empty() ? ' ' : NextCharacter(rest, next);
-        if ((sign < ' ' || sign > '~') && !IsLetter(sign))
-            Fail(at,
-                 fmt::format("the sign U+{:04X} (perhaps unseen) means nothing here: delete it, or type a plain one",
-                             static_cast<unsigned>(sign)));
+        if (const std::string odd = NameOddSign(rest); !odd.empty()) Fail(at, odd);
         if (rest.starts_with("//") || rest.starts_with("/*")) Fail(at, "JSON has no comments: leave this one out");
         if ((rest.starts_with('}') || rest.starts_with(']')) && text.substr(0, Behind()).ends_with(','))
             Fail(text.data() + Behind() - 1, "this comma is one too many");

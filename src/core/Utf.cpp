@@ -1,5 +1,7 @@
 #include "core/Utf.h"
 
+#include <fmt/core.h>
+
 #include <algorithm>
 #include <iterator>
 
@@ -143,6 +145,14 @@ bool IsWhiteSpace(char32_t c) {
 bool IsLetter(char32_t c) {
     if (c < 0x80) return (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
     return Find(letters, c);
+}
+
+std::string NameOddSign(std::string_view utf8) {
+    std::size_t next = 0;
+    const char32_t sign = utf8.empty() ? ' ' : NextCharacter(utf8, next);
+    if ((sign >= ' ' && sign <= '~') || IsLetter(sign)) return "";
+    return fmt::format("the sign U+{:04X} (perhaps unseen) means nothing here: delete it, or type a plain one",
+                       static_cast<unsigned>(sign));
 }
 
 bool IsDecimalDigit(char32_t c) {

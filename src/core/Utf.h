@@ -26,6 +26,10 @@ void AppendUtf8(std::string& text, char32_t character);
 
 bool IsWhiteSpace(char32_t character);
 bool IsLetter(char32_t character);
+
+// What to tell a writer whose file cannot go on with the first character here, when that is neither a plain one nor a
+// letter; else empty.
+std::string NameOddSign(std::string_view utf8);
 // A decimal digit of any script, not only 0 to 9.
 bool IsDecimalDigit(char32_t character);
 

@@ -53,13 +53,10 @@ std::string LoneBrace(std::string_view text) {
 }
 
 std::string OddSign(std::string_view message) {
-    constexpr std::string_view kBefore = "Unexpected character [";
-    std::size_t at = message.find(kBefore);
-    if (at == message.npos) return "";
-    const char32_t sign = core::NextCharacter(message, at += kBefore.size());
-    if ((sign >= ' ' && sign <= '~') || sign == 0xFFFF) return "";  // the latter stands for the end
-    return fmt::format("the sign U+{:04X} (perhaps unseen) means nothing here: delete it, or type a plain one",
-                       static_cast<unsigned>(sign));
+    constexpr std::string_view kBefore = "Unexpected character [", kEnd = "\uFFFF";
+    const std::size_t at = message.find(kBefore);
+    const std::string_view rest = at == message.npos ? "" : message.substr(at + kBefore.size());
+    return rest.starts_with(kEnd) ? "" : core::NameOddSign(rest);
 }
 
 std::string InEnglish(std::string message, std::string_view script) {
