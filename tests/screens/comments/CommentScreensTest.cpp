@@ -89,7 +89,12 @@ TEST_F(CommentScreensTest, TheEndOfAListAsksOnceForEachPageAndKeepsItsPlace) {
 
 TEST_F(CommentScreensTest, ATextStaysInTheEditorUntilTheServerHasIt) {
     Comments().btn_submit->Click();
-    UICommentSubmit& editor = EditorWith("Caf\u00e9… ok \n");  // as phones end a text
+    UICommentSubmit& editor = EditorWith("Caf\u00e9");
+    editor.btn_submit->Click();
+    EXPECT_TRUE(Wait([] { return IsOpen(EUIPanel::UIMessageBox); })) << "other letters are asked for";
+    ui.ClosePanel(EUIPanel::UIMessageBox);
+    editor.input_comment->SetValue("");
+    EditorWith("Caf… ok \n");  // as phones end a text
     EXPECT_EQ(editor.txt_count->Text(), "8");
     Questions::patience = std::chrono::milliseconds(300);
     for (const char* trouble : {"refuse 1042 500", "swallow 1042"}) {

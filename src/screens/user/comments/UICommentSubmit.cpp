@@ -31,10 +31,11 @@ void UICommentSubmit::Refresh() {
 }
 
 namespace {
-// The filter would join the words around a break.
+// The filter would join the words around a break. Letters that cannot stay are there until the reader is asked for
+// others.
 std::string Filtered(std::string text) {
     std::ranges::replace(text, '\n', ' ');
-    return BlockedTextLogic::Instance->DetectionOfInput(text);
+    return BlockedTextLogic::LosesLetters(text) ? text : BlockedTextLogic::Instance->DetectionOfInput(text);
 }
 }  // namespace
 
@@ -51,6 +52,8 @@ void UICommentSubmit::OnEdit(const std::string& value) {
 void UICommentSubmit::OnClickSubmit() {
     if (sent || !submitter) return;
     input_comment->StopEditing();
+    if (BlockedTextLogic::LosesLetters(content))
+        return UI::UIManager::instance->MessageBox("Message_ReInput", {}, {}, 0);
     const bool blank = core::Trim(content).empty();
     if (blank || BlockedTextLogic::Instance->DetectionOfKeyWords(content)) {
         UI::UIManager::instance->OpenPanel_Notice("Notice_SendFail", UI::NoticeType::Stay, 1.2f);
