@@ -159,17 +159,17 @@ TEST_F(PopUps, TheClockRunsAndItsHandComesWhenNobodyTouchesIt) {
     EXPECT_FALSE(Shown("PunchCard/obj_touchHelper"));
 }
 
-TEST_F(PopUps, AMailNamesCharactersAndGoesWithADoubleTapOrByItself) {
+TEST_F(PopUps, AMailNamesCharactersAndGoesWithTwoTapsOrByItself) {
     const char* const mail = R"({"openPhoneMailMsg": "{teo}, {Teo} and {{mira}} {"})";
     Do("open.phoneMail", mail);
     EXPECT_EQ(Text("PhoneMail/msgText"), "Teo, {Teo} and {Mira} {");
-    for (int taps = 0; taps < 9; ++taps) Tap("PhoneMail/card", 1);
+    Tap("PhoneMail/card", 9);
     EXPECT_EQ(advances, 0);
-    Pass(1);
+    Pass(1.1);
     EXPECT_EQ(advances, 1);
 
     Do("open.phoneMail", mail);
-    Tap("PhoneMail/card", 0.5);
+    Tap("PhoneMail/card", 3);
     Tap("PhoneMail/card");
     EXPECT_EQ(advances, 2);
 
@@ -180,11 +180,6 @@ TEST_F(PopUps, AMailNamesCharactersAndGoesWithADoubleTapOrByItself) {
     EXPECT_EQ(advances, 2);
     Pass(9);
     EXPECT_EQ(advances, 3);
-    ZelGameUILogic::ShowPhoneEmail("Teo", words, [&] { ++advances; });
-    Pass(11);
-    Tap("PhoneMail/card", 3);
-    Tap("PhoneMail/card");
-    EXPECT_EQ(advances, 4);
 }
 
 TEST_F(PopUps, AFeedHoldsItsOwnPostsAndWaitsForEverForTwoTaps) {

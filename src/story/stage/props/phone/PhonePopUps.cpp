@@ -37,8 +37,6 @@ void PhonePopUp::OnClick() {
     if (clickCount >= 2) Finish();
 }
 
-constexpr float kLeastStay = 10;  // seconds
-
 void PhonePopUp::InitClickState() {
     clickCount = 0;
     timer = 0;
@@ -46,17 +44,15 @@ void PhonePopUp::InitClickState() {
 
 // Seconds. A Chinese letter takes as long as three Latin ones, and has as many bytes.
 float PhonePopUp::TimeToRead() const {
-    constexpr float kForAByte = 0.1f;
+    constexpr float kLeast = 10, kForAByte = 0.1f;
     std::size_t bytes = 0;
     for (const engine::Label* each : Owner().GetAll<engine::Label>()) bytes += each->PlainText().size();
-    return std::max(kLeastStay, kForAByte * static_cast<float>(bytes));
+    return std::max(kLeast, kForAByte * static_cast<float>(bytes));
 }
 
 void PhonePopUp::OnFrame(float dt) {
     if (GameLogic::Stands()) return;
-    // Hands may be slow, so only what goes soon by itself wants the second tap at once.
-    const bool goesSoon = TimesOut() && allTimer < kLeastStay;
-    if (clickCount > 0 && goesSoon && (timer += dt) > intervalTime) InitClickState();
+    if (clickCount > 0 && (timer += dt) > intervalTime) InitClickState();
     if (engine::Engine::Get().pointers->First().dragging) {  // who scrolls still reads
         InitClickState();
         allTimer = 0;
