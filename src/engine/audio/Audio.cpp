@@ -149,9 +149,7 @@ struct AudioSystem::Mixer {
     }
 
     void OpenDevice() {
-        // SDL keeps to the kind of sound server that it found first, and that may have been none.
-        if (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
-        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || SDL_GetNumAudioDevices(0) == 0) return;
+        if (!SDL_WasInit(SDL_INIT_AUDIO) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
         SDL_AudioSpec wanted{};
         wanted.freq = kRate;
         wanted.format = AUDIO_S16SYS;
@@ -175,7 +173,9 @@ struct AudioSystem::Mixer {
         if (device) SDL_CloseAudioDevice(std::exchange(device, 0));
         if ((sinceLook += dt) < kEvery) return;
         sinceLook = 0;
-        OpenDevice();
+        // SDL keeps to the kind of sound server that it found first, and that may have been none.
+        if (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && SDL_GetNumAudioDevices(0) != 0) OpenDevice();
     }
 };
 
