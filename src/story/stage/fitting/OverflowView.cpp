@@ -77,8 +77,7 @@ void OverflowView::MoveContent(engine::Vec2 position) {
     bar->Transform().SetAnchors({1, 1 - top - view / whole}, {1, 1 - top});
 }
 
-// Whoever has scrolled wants to read what has come into view, be it another text. A finger that slips, or pulls at the
-// end, still taps.
+// Whoever has scrolled wants to read what has come into view. A finger that slips, or pulls at the end, still taps.
 void OverflowView::PointerClick(engine::Pointer& pointer) {
     constexpr float kSlip = 40;
     const float scrolled = pointer.dragging ? content->AnchoredPosition().y + Overshoot().y - dragFrom : 0;
