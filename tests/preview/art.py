@@ -13,7 +13,7 @@ SHOTS = len(sys.argv) > 1
 
 def choose(what, row):
     # Nine names are in view. A slow drag brings six more, and the list stays where it was left.
-    scroll = "drag 760 1250 760 770 2\nsleep 2\n" * (row > 8 and row % 6 == 3)
+    scroll = "drag 760 1258 760 770 2\nsleep 2\n" * (row > 8 and row % 6 == 3)
     return f"tap GamePreView/{what}NameBtn\n{scroll}tap {what}NameListPanel/{row}\n"
 
 
