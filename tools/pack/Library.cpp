@@ -13,6 +13,7 @@
 #include "core/Digest.h"
 #include "core/Files.h"
 #include "core/FolderLock.h"
+#include "core/Utf.h"
 #include "pictures/OnAllCores.h"
 
 namespace pack {
@@ -217,6 +218,22 @@ void TakeOut(const std::string& id, const Json& record, const fs::path& content)
         advice.empty() ? fmt::format(": {} has another \"bookId\" now, or its shelf was not named", folder) : advice);
 }
 
+// A pasted name may bring signs along that nobody sees, and then looks right.
+std::string WithUnseen(std::string_view text) {
+    constexpr std::pair<char32_t, char32_t> kUnseen[] = {{0xA0, 0xA0},     {0xAD, 0xAD},     {0x200B, 0x200F},
+                                                         {0x2028, 0x202F}, {0x2060, 0x2064}, {0xFEFF, 0xFEFF}};
+    std::string shown;
+    for (std::size_t at = 0; at < text.size();) {
+        const char32_t sign = core::NextCharacter(text, at);
+        if (std::ranges::any_of(kUnseen,
+                                [sign](const auto& each) { return each.first <= sign && sign <= each.second; }))
+            shown += fmt::format("<U+{:04X}, unseen>", static_cast<unsigned>(sign));
+        else
+            core::AppendUtf8(shown, sign);
+    }
+    return shown;
+}
+
 bool Tell(const std::list<Book>& books, const Editions& others) {
     bool isWhole = true;
     for (const Book& book : books) {
@@ -234,7 +251,7 @@ bool Tell(const std::list<Book>& books, const Editions& others) {
                        "\"bookId\" of its own\n",
                        book.Name(), book.Id(), other->second["packed"].GetText("folder"));
         for (const Json& mistake : book.Last()["packed"]["mistakes"].Items())
-            fmt::print(stderr, "Mistake: {}\n", mistake.TextView());
+            fmt::print(stderr, "Mistake: {}\n", WithUnseen(mistake.TextView()));
     }
     return isWhole;
 }
