@@ -16,6 +16,7 @@ namespace engine {
 
 namespace {
 constexpr int kRate = 44100;
+constexpr float kFirstPause = 2;
 // A voice never starts, stops or changes its loudness faster than this: a jump in the wave is heard as a click.
 constexpr float kShortestRamp = 0.006f;
 // A longer sound stays packed and is decoded while it plays: three minutes would take 32 MB.
@@ -85,7 +86,7 @@ struct AudioSystem::Mixer {
     std::uint64_t lastId = 0;
     bool isHeard = false;  // on a device, when there is one
     SDL_AudioDeviceID device = 0;
-    float sinceLook = 0;  // seconds since a device was looked for
+    float sinceLook = 0, pause = kFirstPause;  // seconds since a device was looked for, and until the next look
     std::vector<float> sum;
     std::vector<std::int16_t> out;
     SNDFILE* recording = nullptr;
@@ -168,11 +169,14 @@ struct AudioSystem::Mixer {
     // A device that was pulled out, or whose sound server has ended, never plays again, and nobody tells when that
     // server is back.
     void KeepDevice(float dt) {
-        constexpr float kEvery = 2;  // seconds
-        if (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) return;
+        if (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) {
+            pause = kFirstPause;
+            return;
+        }
         if (device) SDL_CloseAudioDevice(std::exchange(device, 0));
-        if ((sinceLook += dt) < kEvery) return;
+        if ((sinceLook += dt) < pause) return;
         sinceLook = 0;
+        pause = std::min(2 * pause, 60.f);  // a look may stop the app for 0.1 s, and some machines have no sound
         // SDL keeps to the kind of sound server that it found first, and that may have been none.
         if (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
         if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && SDL_GetNumAudioDevices(0) != 0) OpenDevice();
