@@ -201,10 +201,12 @@ class Store:
             raise
 
     def _follow_back(self, now):
-        """The clock was ahead. What happened meanwhile would be the newest for as long, so it moves back with the clock."""
-        for table, columns in HAPPENED.items():
-            for each in columns:
-                self.run(f"UPDATE {table} SET {each} = {each} - ? WHERE {each} >= ?", self.latest - now + 1, now)
+        """The clock was ahead. What happened meanwhile would be the newest for as long, so it follows back, but not past the rest."""
+        times = [(table, each) for table, columns in HAPPENED.items() for each in columns]
+        before = max(self.value(f"SELECT MAX({each}) FROM {table} WHERE {each} < ?", now) or 0 for table, each in times)
+        for table, each in times:
+            self.run(f"UPDATE {table} SET {each} = MAX({each} - ?, ?) WHERE {each} >= ?",
+                     self.latest - now + 1, before + 1, now)
 
     def record(self, source, record):
         self.run("INSERT INTO records VALUES (?, ?, ?)", self.now(), source, json.dumps(record, ensure_ascii=False))

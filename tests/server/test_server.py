@@ -227,7 +227,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         app = await self.app().login("phone")
         await app.get(1006, bookId="saffron-at-six")
         await app.get(1006, bookId="rooftop-season")
-        for hours in -9000, 0, 9000:
+        for hours in -9000, 0, 1, 9000:
             await app.control(f"clock {hours}")
             await app.get(1086)
         await app.get(1006, bookId="saffron-at-six")
