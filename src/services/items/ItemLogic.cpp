@@ -100,12 +100,13 @@ void ItemLogic::SendUserItem(const Json& body) {
     // Nothing was given, but a ticket that has left the bag has opened its book.
     const auto withId = [id = body.GetInt("bagItemIds")](const ItemRef& item) { return item && item->id == id; };
     const auto used = std::ranges::find_if(itemDataList, withId);
-    const auto tellLost = [withId, does = used == itemDataList.end() ? "" : (*used)->brief](const std::string& words) {
+    const auto tellLost = [withId, item = used == itemDataList.end() ? nullptr : *used](const std::string& words) {
         core::Log::Info("Using an item: {}", words);
         UI::UIManager& ui = *UI::UIManager::instance;
-        if (does.empty() || std::ranges::any_of(itemDataList, withId))
+        const bool hasRunOut = item && item->limitMinute > 0 && item->realDownSeconds() < 1;
+        if (!item || hasRunOut || std::ranges::any_of(itemDataList, withId))
             return ui.OpenPanel_Notice("Notice_AnswerLost", UI::NoticeType::Fade);
-        ui.OpenPanel_MessageBox("Tips", does, nullptr, nullptr, 0);
+        ui.OpenPanel_MessageBox("Tips", item->brief, nullptr, nullptr, 0);
     };
     NetProtocolManager::AskOnce(ENetProtocolId::UserUseItem, body,
                                 HearOfGift({instance, &ItemLogic::OnReceive_UseItemsData}, tellLost));

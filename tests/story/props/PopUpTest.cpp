@@ -169,7 +169,7 @@ TEST_F(PopUps, AMailNamesCharactersAndGoesWithTwoTapsOrByItself) {
     EXPECT_EQ(advances, 1);
 
     Do("open.phoneMail", mail);
-    Tap("PhoneMail/card", 3);
+    Tap("PhoneMail/card", 2.5);
     Tap("PhoneMail/card");
     EXPECT_EQ(advances, 2);
 
@@ -196,7 +196,7 @@ TEST_F(PopUps, AFeedHoldsItsOwnPostsAndWaitsForEverForTwoTaps) {
     EXPECT_EQ(posts("[{"), "");
     EXPECT_EQ(log.size(), 1u);
     Pass(11);
-    Tap("PhoneDynamic/scroll", 3);
+    Tap("PhoneDynamic/scroll", 2.5);
     EXPECT_EQ(advances, 0);
     Tap("PhoneDynamic/scroll");
     EXPECT_EQ(advances, 1);

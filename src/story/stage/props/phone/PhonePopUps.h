@@ -17,8 +17,8 @@ class PhonePopUp : public StoryPopUp {
     CLASS_TYPE(PhonePopUp)
 
 public:
-    float intervalTime = 10;  // from the first tap to the second, at most: hands may be slow
-    float allTimer = 0;       // since it was shown, or last scrolled
+    float intervalTime = 3;  // from the first tap to the second, at most: hands may be slow
+    float allTimer = 0;      // since it was shown, or last scrolled
     int clickCount = 0;
 
     void OnClick();
