@@ -42,7 +42,9 @@ std::string Filtered(std::string text) {
 void UICommentSubmit::OnEdit(const std::string& value) {
     const std::string filtered = Filtered(value);
     if (input_comment->Value() != filtered) {
-        const std::size_t caret = Filtered(input_comment->Value().substr(0, input_comment->Caret())).size();
+        const std::size_t now = input_comment->Caret();
+        const bool isWhole = BlockedTextLogic::LosesLetters(value);
+        const std::size_t caret = isWhole ? now : Filtered(input_comment->Value().substr(0, now)).size();
         input_comment->SetValue(filtered);
         input_comment->SelectRange(caret, caret);
     }
