@@ -213,6 +213,13 @@ TEST_F(ShelfTest, BannersTurnByThemselvesAndThePointsFollow) {
     EXPECT_EQ(chosen(), 0);
     tab.OnValueChanged(7, {});
     EXPECT_EQ(chosen(), 1);
+    // A hot-fix takes a cell away or shows something of its own, and then the next shelf comes.
+    tab.scroll_banner->items[0]->Owner().Destroy();
+    Shelf({}, R"(,"carouselBook":)" + Books(2));
+    EXPECT_TRUE(tab.scroll_banner->items[0]);
+    tab.scroll_banner->Refresh({std::string("Sale"), core::Any()});
+    Shelf({}, R"(,"carouselBook":)" + Books(2));
+    EXPECT_TRUE(tab.scroll_banner->source[0].Get<BookRef>());
     Shelf({});
     EXPECT_FALSE(tab.scroll_banner->Owner().Active());
 }

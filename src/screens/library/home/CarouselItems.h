@@ -12,9 +12,11 @@
 template <class Record>
 bool ShowInCarousel(InfiniteLoopScroll& scroll, const std::vector<Record>& records) {
     const auto isSame = [](const core::Any& shown, const Record& record) {
-        return shown.Get<Record>()->ID == record->ID;
+        const auto former = shown.Get<Record>();  // null where a hot-fix shows something else
+        return former && former->ID == record->ID;
     };
-    if (!records.empty() && std::ranges::equal(scroll.source, records, isSame)) {
+    const bool isWhole = std::ranges::none_of(scroll.items, &engine::Ref<InfiniteLoopItem>::Lost);
+    if (!records.empty() && isWhole && std::ranges::equal(scroll.source, records, isSame)) {
         scroll.source.assign(records.begin(), records.end());
         for (const auto& item : scroll.items) item->Refresh(item->Index, scroll.source.at(item->Index));
         return false;
