@@ -222,4 +222,7 @@ TEST_F(ShelfTest, BannersTurnByThemselvesAndThePointsFollow) {
     EXPECT_TRUE(tab.scroll_banner->source[0].Get<BookRef>());
     Shelf({});
     EXPECT_FALSE(tab.scroll_banner->Owner().Active());
+    EXPECT_TRUE(tab.view_empty->Active());
+    Shelf({}, R"(,"carouselBook":)" + Books(2));
+    EXPECT_TRUE(tab.scroll_banner->Owner().Active());
 }

@@ -53,10 +53,9 @@ void UIMainBook::Refresh() {
     const BookLogic& library = *BookLogic::Instance;
     ShowSuggestion();
     RefreshBanners();
-    if (const auto& characters = library.engagement(); characters.empty())
-        HideArea(kCharacters);
-    else
-        ShowInCarousel(*scroll_engagement, characters);
+    const auto& characters = library.engagement();
+    SetEmpty(kCharacters, characters.empty());
+    if (!characters.empty()) ShowInCarousel(*scroll_engagement, characters);  // a published layout may lack it
     RefreshRows();
     PlaceByServer();
     FillView();
@@ -64,19 +63,18 @@ void UIMainBook::Refresh() {
 
 void UIMainBook::ShowSuggestion() { placeholder->SetLiteral(UISearch::Suggestion()); }
 
-void UIMainBook::HideArea(Area area) {
-    if (area < std::ssize(view)) view[area]->SetActive(false);
+// What a hot-fix has hidden stays so for as long as there is something for it.
+void UIMainBook::SetEmpty(Area area, bool empty) {
+    if (area < std::ssize(view) && std::exchange(isEmpty[area], empty) != empty) view[area]->SetActive(!empty);
 }
 
 // --- Banners
 
 void UIMainBook::RefreshBanners() {
     const BookList banners = BookLogic::Instance->bookBanner();
-    if (banners.empty()) {
-        HideArea(kBanners);
-        return HideArea(kPoints);
-    }
     count = static_cast<int>(banners.size());
+    for (const Area each : {kBanners, kPoints}) SetEmpty(each, banners.empty());
+    if (banners.empty()) return;
     const bool isNew = ShowInCarousel(*scroll_banner, banners);
     ItemPoint::Show(item_points, pap_point, banners.size());
     if (isNew) OnValueChanged(0, {});

@@ -48,13 +48,14 @@ private:
 
     UI::PrefabAndParent BannerTemplate() const { return {scroll_banner->prefab}; }
     void ShowSuggestion();
-    void HideArea(Area area);
+    void SetEmpty(Area area, bool empty);
     void RefreshBanners();
     void RefreshRows();
     void PlaceByServer();
     void FillView();
     void FillNextRow();
 
-    std::deque<Unfilled> unfilled;  // from the top down
+    bool isEmpty[kCharacters + 1] = {};  // the areas for which the shelf has nothing
+    std::deque<Unfilled> unfilled;       // from the top down
     bool filledInThisFrame = false;
 };
