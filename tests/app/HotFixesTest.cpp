@@ -56,6 +56,11 @@ constexpr Slip kSlips[] = {
     {"DestroysTheStartScreen", R"(
         listen(E.RefreshUserData, () => { T("StartAppMono").instance.initDownLoad.gameObject.Destroy() }))"},
     {"ChangesArguments", "listenToAll((id, args) => { args.Clear() })"},
+    {"TakesTheReadingBarAway", R"(
+        listen(E.UI_ShowAfterUpdate, (id, args) => {
+            if (args[0] == "UIFrameFront") { ui.GetController("UIFrameFront").Remove() }
+        })
+        ui.OpenPanel("UIFrameFront"))"},
 
     // Emptied lists, removed entries, null where an object was
     {"ClearsTheSchedule", R"(
@@ -81,6 +86,8 @@ constexpr Slip kSlips[] = {
                                     "ConditionLogic", "OptionADLogic", "ItemLogic", "RecommendBookLogic"])) {
             T(name.value).Init()
         })"},
+    {"AsksForAPriceWithoutABook", R"(
+        listen(E.RefreshUserData, () => { T('GameLogic').CheckPayOpitionState("1", "a", 5, null) }))"},
     {"StopsTimers", "T('TimerManager').instance.Shutdown()"},
 
     // Functions in the place of the app's

@@ -87,6 +87,12 @@ TEST_F(CommentScreensTest, TheEndOfAListAsksOnceForEachPageAndKeepsItsPlace) {
     EXPECT_TRUE(Comments().contents[0]->empty->Active());
 }
 
+TEST_F(CommentScreensTest, ARowFromWhichAHotFixTookItsComponentIsAnErrorAndNoCrash) {
+    UICommentContent& list = *Comments().contents[0];
+    list.items[0]->Destroy();
+    EXPECT_ANY_THROW(list.Refresh());
+}
+
 TEST_F(CommentScreensTest, ATextStaysInTheEditorUntilTheServerHasIt) {
     Comments().btn_submit->Click();
     UICommentSubmit& editor = EditorWith("Caf\u00e9");

@@ -77,14 +77,14 @@ void UICommentNormalList::Refresh() {
 }
 
 void UICommentNormalList::Fill(engine::SceneObject& object, const CommentRef& record) {
-    ItemComment& row = *object.Get<ItemComment>();
+    ItemComment& row = *engine::Ref(object.Get<ItemComment>());
     row.callback = [this](const CommentRef& comment) { OnClickEditor(comment); };
     row.callbackAdditional = [this](const CommentRef& comment) { OnClickAdditional(comment); };
     row.Refresh(std::static_pointer_cast<CommentInformation>(record));
 }
 
 void UICommentDynamicList::Fill(engine::SceneObject& row, const CommentRef& record) {
-    row.Get<ItemCommentBook>()->Refresh(std::static_pointer_cast<CommentInformation>(record));
+    engine::Ref(row.Get<ItemCommentBook>())->Refresh(std::static_pointer_cast<CommentInformation>(record));
 }
 
 void UICommentDynamicLikeList::Refresh() {
@@ -100,7 +100,7 @@ void UICommentDynamicLikeList::Refresh(const std::vector<ThreadRef>& all, bool i
 }
 
 void UICommentDynamicLikeList::Fill(engine::SceneObject& row, const CommentRef& record) {
-    row.Get<ItemCommentLike>()->Refresh(record);
+    engine::Ref(row.Get<ItemCommentLike>())->Refresh(record);
 }
 
 void UICommentInteractList::Refresh() {
@@ -109,7 +109,7 @@ void UICommentInteractList::Refresh() {
 }
 
 void UICommentInteractList::Fill(engine::SceneObject& object, const CommentRef& record) {
-    ItemCommentInteraction& row = *object.Get<ItemCommentInteraction>();
+    ItemCommentInteraction& row = *engine::Ref(object.Get<ItemCommentInteraction>());
     row.onEditor = [this](const CommentRef& comment) { OnClickEditor(comment); };
     row.onAdditional = [this](const CommentRef& comment) { OnClickAdditional(comment); };
     row.btn_editor->Owner().SetActive(static_cast<bool>(onEditor));

@@ -79,7 +79,8 @@ engine::SceneObject* UICommentAdditional::MakeRow(int kind) {
 
 float UICommentAdditional::FillRow(engine::SceneObject& row, int index) {
     if (index > 0) {
-        row.Get<ItemCommentAdditional>()->Refresh(current, replies.at(static_cast<std::size_t>(index - 1)));
+        const engine::Ref reply = row.Get<ItemCommentAdditional>();
+        reply->Refresh(current, replies.at(static_cast<std::size_t>(index - 1)));
         return row.Transform().Height();
     }
     self->Refresh(current);

@@ -202,6 +202,7 @@ void Journal::AskAgain() {
 }
 
 void Journal::HearTakenOut(const QuestionRef& answered) {
+    if (!Place()) return;  // a hot-fix has asked, and no book is open
     isUnsure = true;
     Entry* const refused = Find(answered);
     takenOut = (refused && refused->body.Find("chapterId") ? refused : Place())->body.GetText("chapterId");

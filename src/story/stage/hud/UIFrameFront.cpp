@@ -33,6 +33,7 @@ bool UIFrameFront::Init() {
 // A chapter may begin with a letter, which lies over the bar like any other; only a warning leaves it free.
 void UIFrameFront::Show() {
     IdlePanel::Show();
+    if (Owner().Destroyed()) return;  // by whoever heard that it is shown
     for (const auto& other : Owner().Parent()->Children())
         if (other->ActiveSelf() && !other->Get<UIBase>() && !other->Get<WarningTextMono>())
             return Owner().SetSiblingIndex(other->SiblingIndex());
