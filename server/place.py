@@ -156,7 +156,11 @@ class Place:
         return [self.chapter["number"]] * 2 if self.terms.get("free") else None
 
     def is_last(self):
-        return self.rowNo != "0" and self.terms.get("last") or all(each["number"] <= self.chapter["number"] for each in self.rest())
+        """Earlier records do not tell. Where the text has been rewritten since, the next season may have come, so whoever reaches
+        an end there reads on."""
+        begun, newest = self.texts()
+        return (self.rowNo != "0" and self.terms.get("last", begun != newest) or
+                all(each["number"] <= self.chapter["number"] for each in self.rest()))
 
     def price(self, chapter):
         """In tickets. The first chapter costs nothing."""

@@ -660,6 +660,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 game = await app.get(1006, bookId="plain")
                 self.assertEqual([game["chapterId"], game["rowNo"], game["varList"]],
                                  [22, "20", [{"varType": 0, "varName": "trust", "varValue": "2"}]])
+                if version > 6:  # the old text may end the book, and not know that it goes on
+                    await app.get(1110, bookId="plain")
+                    self.assertFalse((await app.get(1003, bookId="plain"))["isChapterComplete"])
                 read, end = [], {"nextChapter": True}
                 while end["nextChapter"]:
                     here = {"bookId": "jumps", "chapterId": (await app.get(1003, bookId="jumps"))["readChapterId"]}
