@@ -234,6 +234,11 @@ TEST_F(RenewableTest, WhatBreaksOffGoesOnUnlessItIsAnotherFileByThen) {
         device.Frame(RenewableResource::PollingTime + 1);
         EXPECT_THAT(Heard(1), ElementsAre(isReplaced ? "b 2000000" : "a 3000000"));
     }
+
+    publisher.Tell("ranges on\ncut 20000\nforget");  // a server in trouble is not asked again and again
+    get("other song");
+    EXPECT_THAT(Heard(1), ElementsAre("broken"));
+    EXPECT_EQ(core::Json::Parse(publisher.Tell("fetched")).Count(), 1u);
 }
 
 TEST_F(RenewableTest, ThePoolHoldsFourCoversAndLetsGoOfAllButTheOneInUse) {

@@ -21,6 +21,7 @@
 namespace {
 
 constexpr int kFetchesAtATime = 3, kPartial = 206, kNotFound = 404;
+constexpr std::size_t kWorthAsking = 32 << 10;  // bytes; a server that breaks off earlier waits for the next poll
 
 bool StaysInDataFolder(const std::string& key) {
     try {
@@ -159,7 +160,8 @@ void RenewableResource::Arrived(const TaskRef& task, HttpResponse& response) {
     if (response.status < 300 && !response.isTooLong && tag.starts_with('"')) {
         task->begun = std::move(response.body);
         task->tag = tag;
-        if (task->begun.size() > before) return Download(task);  // a line that breaks says nothing of the next one
+        // A line that breaks says nothing of the next one.
+        if (task->begun.size() >= before + kWorthAsking) return Download(task);
     }
     const std::string reason = response.error.empty() ? fmt::format("HTTP {}", response.status) : response.error;
     GiveUp(task, reason, response.status == kNotFound || response.isTooLong);
