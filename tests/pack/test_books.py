@@ -106,7 +106,8 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "eliminate", "p": {"op": true, "paths": ["Ann, his aunt|Bo"]'):
         'line 6: "Ann, his aunt|Bo" becomes two',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "character", "a": "part.set", "p": {"n": "Ann", "part": "clothes", "value": "dress_red"'):
-        'line 6: "dress_red" puts on what the reader has chosen in the "style" "red", and no',
+        'line 6: "dress_red" puts on what the reader has chosen in the "style" "red", and no chapter offers that for the clothes of "Ann": '
+        'write dress_tea, or call a picture by a name without "dress_"',
     ('{"n": "Pier"', '{"n": "Pier\u200b"'): 'backgrounds/ has no picture "Pier<U+200B, unseen>"',
     ('"m": "Yes"', '"m": "Yes", "p": "four"'): 'line 3: "four" is no price',
     ('[{"n": "agreed", "p": []}]', '{"n": "agreed", "p": []}'): 'line 5: "pre" must be a list, between [ and ]',

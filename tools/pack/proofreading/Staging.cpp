@@ -209,15 +209,22 @@ void StagingReading::ReadFigure(const Json& given) const {
     if (name.empty()) return;
     ReadSpeaker(given);
     const std::string part = given.GetText("part"), value = given.GetText("value");
-    if (!value.starts_with(kOutfit))
-        ReadPart(name, part, value);
-    else if (!book.outfits.contains({name, core::ToLower(part), value.substr(kOutfit.size())}))
-        Tell(
-            "\"{}\" puts on what the reader has chosen in the \"style\" \"{}\", and no chapter offers that: call a "
-            "picture by a name without \"dress_\"",
-            value, value.substr(kOutfit.size()));
+    value.starts_with(kOutfit) ? ReadOutfit(name, part, value) : ReadPart(name, part, value);
     for (const Json& each : given["dressSelectValue"].Items())
         ReadPart(name, given.GetText("dressSelectPart"), each.GetText("n"));
+}
+
+void StagingReading::ReadOutfit(const std::string& name, const std::string& part, const std::string& value) const {
+    const std::string worn = core::ToLower(part), chosen = value.substr(kOutfit.size());
+    if (book.outfits.contains({name, worn, chosen})) return;
+    std::vector<std::string> ways;
+    for (const auto& [wearer, place, style] : book.outfits)
+        if (wearer == name && place == worn) ways.push_back(fmt::format("write {}{}", kOutfit, style));
+    ways.push_back("call a picture by a name without \"dress_\"");
+    Tell(
+        "\"{}\" puts on what the reader has chosen in the \"style\" \"{}\", and no chapter offers that for the {} of "
+        "\"{}\": {}",
+        value, chosen, part, name, fmt::join(ways, ", or "));
 }
 
 void StagingReading::ReadPhone(const Json& call) const {

@@ -47,6 +47,7 @@ private:
     void ReadWeather(const core::Json& given) const;
     void ReadLook(const core::Json& given) const;
     void ReadFigure(const core::Json& given) const;
+    void ReadOutfit(const std::string& name, const std::string& part, const std::string& value) const;
     void ReadPhone(const core::Json& call) const;
     void ReadAchievement(const core::Json& given) const;
     void ReadSign(const core::Json& given) const;
