@@ -1002,7 +1002,7 @@ class Packing(unittest.TestCase):
                "cut": '{"brief": "\\ud83c"}', "endless": '{"score": 1e999}', "large": '{"brief": "%s"}' % ("x" * 9_000_000),
                "far": '{"chapters": [{"chapterId": 9223372036854775808}]}', "copy": '{"bookId": "good"}',
                "dear": '{"chapters": [{"prices": {"5": 99999999999999999999}}]}', "text": '{"tickets": "3"}',
-               "year": '{"bookName": 1984}', "debt": '{"tickets": -1}',
+               "year": '{"bookName": 1984}', "debt": '{"tickets": -1}', "pasted": '{"chapters": [{"file": "1\u200b"}]}',
                "thief": '{"achievements": [{"achieveId": 1, "freeDiamond": -1000}]}'}
         for name, record in {"good": '{"categorys": "mystery, Romance"}', **odd}.items():
             file = self.folder / "shelf" / name / "book.json"
@@ -1013,7 +1013,8 @@ class Packing(unittest.TestCase):
         for name in odd:
             self.assertRegex(self.told, f"Not packed: .*/{name}/book.json: .*; nothing of it comes out")
         for told in ('"tickets" must be like 0, not "3"', '"bookName" must be a text, between quotation marks, not 1984',
-                     '"tickets" is -1, and may be 0 to 2000000000;', '"brief" has a length of 9000000, and may have 5000;'):
+                     '"tickets" is -1, and may be 0 to 2000000000;', '"brief" has a length of 9000000, and may have 5000;',
+                     'its "file" is "1<U+200B, unseen>"'):
             self.assertIn(told, self.told)
         self.assertEqual(self.edition("good")["categorys"], "Mystery,Romance")
         (chapter,) = self.edition("good")["chapters"]

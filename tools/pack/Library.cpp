@@ -221,7 +221,7 @@ void TakeOut(const std::string& id, const Json& record, const fs::path& content)
 // A pasted name may bring signs along that nobody sees, and then looks right.
 std::string WithUnseen(std::string_view text) {
     constexpr std::pair<char32_t, char32_t> kUnseen[] = {{0xA0, 0xA0},     {0xAD, 0xAD},     {0x200B, 0x200F},
-                                                         {0x2028, 0x202F}, {0x2060, 0x2064}, {0xFEFF, 0xFEFF}};
+                                                         {0x2028, 0x202F}, {0x2060, 0x2069}, {0xFEFF, 0xFEFF}};
     std::string shown;
     for (std::size_t at = 0; at < text.size();) {
         const char32_t sign = core::NextCharacter(text, at);
@@ -241,7 +241,7 @@ bool Tell(const std::list<Book>& books, const Editions& others) {
                                     : book.Last().Find("bookId") ? "; the whole book stays as it was"
                                                                  : "; nothing of it comes out";
         for (const std::string& fault : book.Faults())
-            fmt::print(stderr, "Not packed: {}{}\n", fault, outcome), isWhole = false;
+            fmt::print(stderr, "Not packed: {}{}\n", WithUnseen(fault), outcome), isWhole = false;
         if (book.IsRefused()) continue;
         const auto other = others.find(book.Id());
         std::error_code unknown;
