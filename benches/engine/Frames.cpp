@@ -14,6 +14,7 @@
 #include "engine/ui/InputField.h"
 #include "engine/ui/LayoutGroup.h"
 #include "engine/ui/ScrollView.h"
+#include "ui/effects/TimerText.h"
 
 namespace engine {
 namespace {
@@ -50,12 +51,13 @@ ScrollView& MakeList(int rows) {
     return view.Add<ScrollView>();
 }
 
-// The whole interface on one page; spinners and carets are stopped.
+// The whole interface on one page; spinners, clocks and carets are stopped.
 void GalleryAtRest(benchmark::State& state) {
     World world;
     SceneObject& gallery = world.engine.assets->GetLayout("Gallery")->Make(nullptr);
     for (int i = 0; i < 120; ++i) world.Frame();
     for (Animator* each : gallery.GetAll<Animator>()) each->Stop();
+    for (TimerText* each : gallery.GetAll<TimerText>()) each->Stop();
     for (InputField* each : gallery.GetAll<InputField>()) each->StopEditing();
     for (int i = 0; i < 10; ++i) world.Frame();
 
